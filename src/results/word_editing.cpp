@@ -11,6 +11,8 @@ namespace {
 
 using Box = common::BasicBox<double>;
 
+constexpr std::int32_t assumed_nb_pixels = 10; // of a character of another result
+
 // -1 unless the line begins with a character.
 std::int32_t find_first_word(const OCRResult& result)
 {
@@ -43,7 +45,7 @@ BasicBlob make_blob(const OCRResult& other, std::int32_t blob, const BoxMapping&
 		.coordinates = to_page(other.get_blob_coordinates(blob)),
 		.font_size = other.get_blob_point_size(blob),
 		.stroke_width = other.get_blob_stroke_width(blob),
-		.nb_pixels = 10, // not told by the other result
+		.nb_pixels = assumed_nb_pixels,
 	};
 }
 
@@ -123,9 +125,9 @@ std::int32_t BasicOCRResult::insert_words_from_result(
 		last = id;
 	};
 	for (std::int32_t word = first_word; word >= 0; word = other.get_next_word(word)) {
-		if (other.get_first_blob(word) >= 0)
-			append(
-				make_word(copy_blobs(other, word, to_page, blobs), to_page(other.get_word_coordinates(word)), other.get_word_flag(word)));
+		const std::int32_t first_blob = copy_blobs(other, word, to_page, blobs);
+		if (first_blob >= 0)
+			append(make_word(first_blob, to_page(other.get_word_coordinates(word)), other.get_word_flag(word)));
 	}
 	const std::int32_t last_inserted = last;
 	if (place.following_blob >= 0) {

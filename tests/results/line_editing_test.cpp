@@ -170,17 +170,21 @@ TEST(SplitLineTest, CutsTheImageWithTheLine)
 {
 	ocr::BasicOCRResult result;
 	const std::int32_t line = add_line(result, u"ab c", 100, 50);
-	result.lines[line].image = std::make_shared<common::BasicImage>(10, 40, common::ImageKind::bitonal);
-	result.lines[line].image->set_pixel(32, 4, 0);
-	result.recompute_line_box(line);
-	const std::int32_t new_line = result.split_line_at_word(line, result.words[result.lines[line].first_word].next_word);
-	const auto first = result.get_line_image(line);
-	const auto second = result.get_line_image(new_line);
-	EXPECT_EQ(first->get_width(), 20);
-	EXPECT_EQ(second->get_width(), 10);
-	EXPECT_EQ(second->get_height(), 10);
-	EXPECT_EQ(result.get_line_coordinates(new_line), (common::BasicBox<double>{140, 60, 130, 50}));
+	common::BasicImage image(6, 40, common::ImageKind::bitonal); // less high than the line, as after a merge
+	for (std::int32_t y = 0; y < 6; ++y) {
+		for (std::int32_t x = 0; x < 40; ++x)
+			image.set_pixel(x, y, x == 32 && y == 4);
+	}
+	result.lines[line].image = std::make_shared<common::BasicImage>(image);
+
+	const std::int32_t new_line = result.split_line_at_word(line, result.get_next_word(result.get_first_word(line)));
 	EXPECT_EQ(result.get_line_coordinates(line), (common::BasicBox<double>{120, 60, 100, 50}));
+	EXPECT_EQ(result.get_line_coordinates(new_line), (common::BasicBox<double>{140, 60, 130, 50}));
+	EXPECT_EQ(result.get_line_image(line)->get_width(), 20);
+	EXPECT_EQ(result.get_line_image(new_line)->get_width(), 10);
+	EXPECT_EQ(result.get_line_image(new_line)->get_pixel(2, 4), 1u);
+	EXPECT_EQ(result.get_line_image(new_line)->get_pixel(3, 4), 0u);
+	EXPECT_EQ(result.get_line_image(new_line)->get_pixel(2, 9), 0u);
 }
 
 TEST(DeleteLinesTest, MendsEveryChain)
