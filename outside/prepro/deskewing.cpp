@@ -158,10 +158,10 @@ void sk_color_mem(PreproRowReader read_row, void* context, std::int32_t channels
 	std::int32_t* b)
 {
 	Turn turn;
-	const PixOwner page(pixCreate(width, height, 1));
 	try {
-		if (page &&
-			binarize(GreyPage(read_row, context, channels, height, width), {}, reinterpret_cast<std::uint8_t*>(get_line(page, 0)))) {
+		GreyRows rows(read_row, context, channels, height, width);
+		const PixOwner page(pixCreate(width, height, 1));
+		if (page && binarize(rows, {}, reinterpret_cast<std::uint8_t*>(get_line(page, 0)))) {
 			pixEndianByteSwap(page.get());
 			turn = measure_turn(page);
 		}
