@@ -1,0 +1,6 @@
+#pragma once
+
+#include "threshold_map.hpp"
+
+// Writes bitonal rows padded to 32 bits. False without memory.
+bool binarize(GreyRows& page, const BinarizationLevels& levels, std::uint8_t* output);

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "results/interfaces/enumerations.hpp"
+
+#include <span>
+#include <string_view>
+#include <vector>
+
+namespace sample {
+
+enum class FontUse
+{
+	training,
+	testing // never trained with
+};
+
+enum class FontStyle
+{
+	serif,
+	sans,
+	brush
+};
+
+struct Font
+{
+	std::string_view name; // of this table
+	std::string_view package;
+	const char* file;
+	int face_index;
+	common::LanguageTag language;
+	FontUse use;
+	FontStyle style;
+};
+
+std::span<const Font> all_fonts();
+std::vector<Font> find_fonts(common::LanguageTag language, FontUse use);
+const Font& find_font(std::string_view name); // throws when there is none
+
+}
