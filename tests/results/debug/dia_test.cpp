@@ -5,12 +5,12 @@
 #include "results/interfaces/segmented_text.hpp"
 #include "tests/results/small_page.hpp"
 
+#include <boost/regex.hpp>
 #include <gtest/gtest.h>
 
 #include <cstdlib>
 #include <fstream>
 #include <iterator>
-#include <regex>
 
 namespace fs = std::filesystem;
 using Texts = std::vector<std::string>;
@@ -19,7 +19,7 @@ namespace {
 
 class DiaTest : public testing::Test
 {
-protected:
+public:
 	DiaTest()
 	{
 		std::string name = fs::temp_directory_path() / "dia_test_XXXXXX";
@@ -28,14 +28,15 @@ protected:
 	}
 	~DiaTest() override { fs::remove_all(folder); }
 
+protected:
 	// What stands at the first group of the expression, in the order of drawing.
 	Texts find_all(const std::string& expression) const
 	{
 		std::ifstream file(diagram);
 		const std::string text{std::istreambuf_iterator<char>(file), {}};
-		const std::regex regex(expression);
+		const boost::regex regex(expression);
 		Texts found;
-		for (std::sregex_iterator match(text.begin(), text.end(), regex); match != std::sregex_iterator(); ++match)
+		for (boost::sregex_iterator match(text.begin(), text.end(), regex); match != boost::sregex_iterator(); ++match)
 			found.push_back((*match)[1]);
 		return found;
 	}

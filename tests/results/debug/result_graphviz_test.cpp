@@ -82,7 +82,7 @@ TEST(ResultGraphvizTest, EscapesLabels)
 	};
 	const std::string seventy(70, 'x');
 	const std::vector<Case> cases = {
-		{"a\"b\\c{d}", "a\\\"b\\\\c\\{d\\}"},
+		{R"(a"b\c{d})", R"(a\"b\\c\{d\})"},
 		{"\x01\x1f", "1 or l(rc)"},
 		{"一\n二", "一\\n二"},
 		{"\xff", "chr(255)"},
