@@ -260,7 +260,7 @@ const std::uint8_t* BasicImage::get_row(std::int32_t y) const
 
 std::uint8_t* BasicImage::get_row(std::int32_t y)
 {
-	return const_cast<std::uint8_t*>(std::as_const(*this).get_row(y));
+	return const_cast<std::uint8_t*>(std::as_const(*this).BasicImage::get_row(y));
 }
 
 const std::uint8_t* BasicImage::get_data() const

@@ -47,10 +47,15 @@ inline void store_bytes(std::uint8_t* bytes, int count, std::uint64_t word)
 	if (count == 8) {
 		word = __builtin_bswap64(word);
 		std::memcpy(bytes, &word, sizeof word);
-		return;
+	} else if (count >= 4) { // two halves that may overlap
+		const std::uint32_t first = __builtin_bswap32(static_cast<std::uint32_t>(word >> 32));
+		const std::uint32_t last = __builtin_bswap32(static_cast<std::uint32_t>(word >> (64 - 8 * count)));
+		std::memcpy(bytes, &first, sizeof first);
+		std::memcpy(bytes + count - 4, &last, sizeof last);
+	} else {
+		for (int i = 0; i < count; ++i)
+			bytes[i] = static_cast<std::uint8_t>(word >> (56 - 8 * i));
 	}
-	for (int i = 0; i < count; ++i)
-		bytes[i] = static_cast<std::uint8_t>(word >> (56 - 8 * i));
 }
 
 // `count` pixels, 1 to 64, from the bit `first` of the row on. All others are 0, and no byte without a wanted pixel is read.

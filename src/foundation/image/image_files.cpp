@@ -116,21 +116,6 @@ BasicImage take_third_party_image(const ThirdPartyImage& image, const std::files
 	}
 }
 
-ThirdPartyImage to_third_party_image(const BasicImage& image)
-{
-	return {
-		.data = image.get_data(),
-		.size = image.get_height() * image.get_bytes_per_line(),
-		.kind = image.get_type(),
-		.height = image.get_height(),
-		.width = image.get_width(),
-		.bytes_per_line = image.get_bytes_per_line(),
-		.resolution_x = image.get_resolution_x(),
-		.resolution_y = image.get_resolution_y(),
-		.free_data = nullptr,
-	};
-}
-
 std::string read_pgm_line(std::istream& file)
 {
 	std::string line;

@@ -16,7 +16,7 @@ namespace {
 
 class FilesTest : public testing::Test
 {
-protected:
+public:
 	FilesTest()
 	{
 		std::string name = fs::temp_directory_path() / "files_test_XXXXXX";
@@ -24,6 +24,7 @@ protected:
 	}
 	~FilesTest() override { fs::remove_all(folder); }
 
+protected:
 	fs::path folder;
 };
 

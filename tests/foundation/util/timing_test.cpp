@@ -15,6 +15,7 @@ namespace {
 std::vector<std::string> names(const std::vector<ocr::TimingRecord>& timings)
 {
 	std::vector<std::string> all;
+	all.reserve(timings.size());
 	for (const ocr::TimingRecord& timing : timings)
 		all.push_back(timing.name);
 	return all;
@@ -42,7 +43,9 @@ TEST(Timer, AddsUpAndReports)
 TEST(Timer, NeverStartedReportsNoCount)
 {
 	std::ostringstream out;
-	common::Timer("x", true, out);
+	{
+		const common::Timer timer("x", true, out);
+	}
 	EXPECT_EQ(out.str(), "x: total elapsed time: 0:0:0.0\n");
 }
 

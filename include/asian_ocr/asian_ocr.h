@@ -1,0 +1,231 @@
+/*
+ * Reads pages of Japanese, Chinese and Korean text.
+ *
+ * An engine is made from an engine file, reads one page at a time into a result, and the result is walked
+ * from its pages down to its blobs, which are the characters.
+ *
+ * Texts coming in are zero-terminated UTF-8 unless they are arrays of uint16_t: those are UTF-16.
+ * A box is four doubles in pixels of the page: x start, x end, y start, y end; y grows downwards, the ends are exclusive.
+ * An engine and its results belong to one thread at a time; different engines, clones too, can work at once.
+ */
+#ifndef ASIAN_OCR_ASIAN_OCR_H
+#define ASIAN_OCR_ASIAN_OCR_H
+
+#include <stdbool.h>
+#include <stddef.h>
+#include <stdint.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+typedef struct EngineHandle EngineHandle;
+typedef struct ResultHandle ResultHandle;                       /* the result of the last page read into it */
+typedef struct RessourcesManagerHandle RessourcesManagerHandle; /* resource files that engines share */
+
+/* What the functions that return a code answer. A resource file may bring codes of its own. */
+enum
+{
+	ASIAN_OK = 0,
+	ASIAN_FAILED = -1,                    /* a function without a code of its own */
+	ASIAN_ENGINE_FAILED = -10003,         /* creating or cloning an engine, or a character set */
+	ASIAN_READ_FAILED = -10004,           /* also: cancelled */
+	ASIAN_ENGINE_FILE_EXTENSION = -10007, /* neither .xml nor .bin */
+	ASIAN_ENGINE_FILE_EXCEPTION = -10017, /* the engine file could not be read, for lack of memory for instance */
+	ASIAN_DESPECKLE_FAILED = -10018,
+	ASIAN_BUFFER_TOO_SMALL = -10021,
+	ASIAN_RESSOURCE_FILE_EXTENSION = -15000,
+	ASIAN_RESSOURCE_FILE_MISSING = -15001,
+	ASIAN_ENGINE_FILE_CONTENT = -15002 /* the engine file is damaged or too old */
+};
+
+/* ---- Engines ---- */
+
+/*
+ * Makes an engine of an engine file, which is looked for in the directories of the search path, as are the resource files that it names.
+ * Always stores a handle, so that a failure can be asked for its text; close it in any case.
+ * `auto_init_latin_resources` false: the main engine leaves the set-up of the host's Latin engine to the host.
+ * `ressources` may be null; engines that get the same one load each resource file once.
+ */
+int asian_create_engine(EngineHandle** engine, const char* engine_file, const char* const* search_path_begin,
+	const char* const* search_path_end, bool auto_init_latin_resources, RessourcesManagerHandle* ressources);
+
+/* Makes a second engine that shares what the first has loaded, for another thread. Stores a handle in any case, as above. */
+int asian_clone_engine(EngineHandle* engine, EngineHandle** clone);
+
+/* Ends an engine; null does nothing. Its results stay. */
+void asian_close(EngineHandle* engine);
+
+/* The object behind the handle, which keeps it; null when there is none. Only for code that was built with the library. */
+void* asian_underlying_engine(EngineHandle* engine);
+
+/* The text of the engine's last failure, empty before the first. It holds until the next failure or asian_close; success leaves it. */
+const char* asian_get_last_error(EngineHandle* engine);
+
+RessourcesManagerHandle* asian_create_ressources_manager(void);            /* null without memory */
+void asian_delete_ressources_manager(RessourcesManagerHandle* ressources); /* null does nothing; the engines keep what they use */
+
+/* ---- Reading ---- */
+
+/*
+ * Told how far a page is: `value` runs from progress_first to progress_last, `last` is progress_last, `step` is always 1.
+ * A negative answer cancels the read. It is called on the reading thread, and never with a null context.
+ */
+typedef int (*AsianProgress)(void* context, int step, int value, int last);
+
+/*
+ * Reads a page out of the caller's pixels, which must not change until the function returns.
+ * Colour kinds: 1 bitonal (the highest bit comes first, a set bit is black), 2 grey (0 is black), 3 colour (red, green, blue).
+ * Resolutions are in dots per inch. `rectangle`, a box, or null: reads this part of the page alone; all boxes are the page's nevertheless.
+ * A failed or cancelled read leaves the result as it was.
+ */
+int asian_read(EngineHandle* engine, ResultHandle* result, const void* pixels, int width, int height, int bytes_per_line, int colour_kind,
+	int resolution_x, int resolution_y, const double* rectangle, AsianProgress progress, void* context, int progress_first,
+	int progress_last);
+
+/* Reads an image file: TIFF, JPEG, PNG or PGM, told by its extension. */
+int asian_read_from_file(EngineHandle* engine, ResultHandle* result, const char* image_file, AsianProgress progress, void* context,
+	int progress_first, int progress_last);
+
+/* ---- Results ---- */
+
+ResultHandle* asian_create_ocr_result(void);        /* an empty one; null without memory */
+void asian_delete_ocr_result(ResultHandle* result); /* null does nothing */
+
+/*
+ * The walk. Elements are numbers of their result; -1 means that there is none, or no more.
+ * An alternate is another reading of the same place, less probable than the one before.
+ */
+int asian_get_first_page(ResultHandle* result);
+int asian_get_next_page(ResultHandle* result, int page);
+int asian_get_first_text_zone(ResultHandle* result, int page);
+int asian_get_next_text_zone(ResultHandle* result, int zone);
+int asian_get_first_line(ResultHandle* result, int zone);
+int asian_get_next_line(ResultHandle* result, int line);
+int asian_get_next_alternate_line(ResultHandle* result, int line);
+int asian_get_first_word(ResultHandle* result, int line);
+int asian_get_next_word(ResultHandle* result, int word);
+int asian_get_next_alternate_word(ResultHandle* result, int word);
+int asian_get_first_blob(ResultHandle* result, int word);
+int asian_get_next_blob(ResultHandle* result, int blob);
+int asian_get_next_alternate_blob(ResultHandle* result, int blob);
+
+/* Write four doubles and return 0; without such an element they are zeros and the answer is -1. */
+int asian_get_bbox_page(ResultHandle* result, int page, double* box);
+int asian_get_bbox_line(ResultHandle* result, int line, double* box);
+int asian_get_bbox_word(ResultHandle* result, int word, double* box);
+int asian_get_bbox_blob(ResultHandle* result, int blob, double* box);
+
+/* The characters of a blob, mostly one, and a zero. `size` counts units of 16 bits; ASIAN_BUFFER_TOO_SMALL: nothing is written. */
+int asian_get_blob_value(ResultHandle* result, int blob, uint16_t* buffer, int size);
+
+/* Probabilities from 0 to 1: of the character alone, and within its line. Return 0, or -1 and write 0. */
+int asian_get_blob_local_proba(ResultHandle* result, int blob, double* proba);
+int asian_get_blob_global_proba(ResultHandle* result, int blob, double* proba);
+
+int asian_get_blob_point_size(ResultHandle* result, int blob); /* tenths of a point */
+int asian_is_blob_italic(ResultHandle* result, int blob);      /* 1 or 0, as the next two */
+int asian_is_blob_underlined(ResultHandle* result, int blob);
+int asian_is_blob_dropcap(ResultHandle* result, int blob);
+int asian_which_text_direction(ResultHandle* result, int zone); /* 1 vertical, 2 horizontal, 3 unknown */
+int asian_get_blob_font_name(ResultHandle* result, int blob);   /* always 5: fonts are not told apart by name */
+
+/* ---- Settings ---- */
+
+/* Limits what the engine may answer to these characters, each upright or rotated. `use_default`: to none, `characters` may be null. */
+int asian_set_character_set(EngineHandle* engine, bool use_default, const uint16_t* characters);
+
+/*
+ * The characters that the engine can answer. When it accepts all, the text is empty.
+ * `buffer_size` counts bytes, those of the final zero too; when it is too small, the last error tells how many are needed.
+ */
+int asian_get_default_character_set(EngineHandle* engine, bool* accepts_all, uint16_t* buffer, int buffer_size);
+
+int asian_get_nb_languages(EngineHandle* engine);
+int asian_get_nth_language(EngineHandle* engine, int n); /* the number of the language, 0 outside the list; n starts at 0 */
+
+/* 1 vertical, 2 horizontal, 3 to be found out. */
+int asian_set_text_direction(EngineHandle* engine, int direction);
+
+/* Where the engine writes its logs, when its engine file switches them on. */
+void asian_set_debug_log_directory(EngineHandle* engine, const char* directory);
+
+/* Specks of up to `max_pixels` pixels that lie `min_distance` pixels from all else are dropped; 0 pixels: none. `reserved` has no effect. */
+int asian_set_despeckle_parameters(EngineHandle* engine, int min_distance, int max_pixels, int reserved);
+
+/* ---- The process: to be set before anything else, on one thread ---- */
+
+/* Each hook gets the arguments of the call and the C runtime's own function, which it may use. Set malloc and free together. */
+typedef void* (*AsianMalloc)(size_t size, void* (*runtime_malloc)(size_t));
+typedef void* (*AsianRealloc)(void* block, size_t size, void* (*runtime_realloc)(void*, size_t));
+typedef void (*AsianFree)(void* block, void (*runtime_free)(void*));
+typedef void* (*AsianAlignedMalloc)(size_t alignment, size_t size, void* (*runtime_aligned_malloc)(size_t, size_t));
+
+void asian_redefine_malloc(AsianMalloc hook); /* every block of the library */
+void asian_redefine_free(AsianFree hook);
+void asian_redefine_realloc(AsianRealloc hook); /* this and the rest: for the pre-processing library */
+void asian_redefine_aligned_malloc(AsianAlignedMalloc hook);
+void asian_redefine_aligned_free(AsianFree hook);
+void asian_redefine_gpu_malloc(AsianMalloc hook);
+void asian_redefine_gpu_free(AsianFree hook);
+
+/* The functions of a pre-processing library that the host has loaded, of the types that it exports; null where it has none. */
+typedef void (*AsianPreproFunction)(void);
+typedef struct AsianPreproFunctions
+{
+	AsianPreproFunction prepro_redefine_malloc;
+	AsianPreproFunction prepro_redefine_realloc;
+	AsianPreproFunction prepro_redefine_free;
+	AsianPreproFunction prepro_redefine_aligned_malloc;
+	AsianPreproFunction prepro_redefine_aligned_free;
+	AsianPreproFunction prepro_redefine_gpu_malloc;
+	AsianPreproFunction prepro_redefine_gpu_free;
+	AsianPreproFunction bi_setup;
+	AsianPreproFunction bi_set_thresh;
+	AsianPreproFunction bi_set_smooth;
+	AsianPreproFunction bi_set_contrast;
+	AsianPreproFunction bi_set_black1;
+	AsianPreproFunction bi_set_black2;
+	AsianPreproFunction bi_set_undithering;
+	AsianPreproFunction bi_set_normalize_magnitude;
+	AsianPreproFunction bi_set_internal_gaussian_smoothing;
+	AsianPreproFunction bi_set_debug_folder;
+	AsianPreproFunction bi_gradl_do;
+	AsianPreproFunction bi_gradl_do_with_resolution;
+	AsianPreproFunction bi_upset;
+	AsianPreproFunction skbitmap_mem;
+	AsianPreproFunction skrotbmp_mem;
+	AsianPreproFunction despeckl_c_mem;
+	AsianPreproFunction despeckl_mem;
+	AsianPreproFunction despeckl_selective;
+	AsianPreproFunction lrm_init_mem;
+	AsianPreproFunction lrm_do_horz;
+	AsianPreproFunction lrm_do_vert;
+	AsianPreproFunction lrm_exit;
+	AsianPreproFunction bilinear_bitonal;
+	AsianPreproFunction bicubic_bitonal;
+	AsianPreproFunction bilinear_grey;
+	AsianPreproFunction bicubic_grey;
+	AsianPreproFunction bilinear_rgb;
+	AsianPreproFunction bicubic_rgb;
+	AsianPreproFunction sk_color_mem;
+	AsianPreproFunction skrotdim;
+	AsianPreproFunction skrotimg_bg_mem;
+	AsianPreproFunction bi_color2greybuf;
+	AsianPreproFunction bi_set_nb_threads;
+	AsianPreproFunction bi_set_image_pointer;
+} AsianPreproFunctions;
+
+/* Uses these functions, which are copied, in place of the library's own search for a pre-processing library. */
+int asian_set_prepro(const AsianPreproFunctions* functions);
+
+/* Constant texts. */
+const char* asian_get_version_number(void);
+const char* asian_get_sha(void);
+const char* asian_get_branch_name(void);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

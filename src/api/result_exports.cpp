@@ -1,0 +1,197 @@
+#include "api/error_guard.hpp"
+
+#include <algorithm>
+
+using api::result_of;
+using api::run_or;
+
+namespace {
+
+using Walk = std::int32_t (ocr::OCRResult::*)(std::int32_t) const;
+using Box = common::BasicBox<double> (ocr::OCRResult::*)(std::int32_t) const;
+using Probability = double (ocr::OCRResult::*)(std::int32_t) const;
+using Flag = bool (ocr::OCRResult::*)(std::int32_t) const;
+
+// A host that walks past the end asks for -1.
+const ocr::OCRResult& result_with(ResultHandle* result, int element)
+{
+	if (element < 0)
+		throw common::TextError("there is no such element");
+	return result_of(result);
+}
+
+int walk(ResultHandle* result, Walk step, int element)
+{
+	return run_or(-1, [&] { return (result_with(result, element).*step)(element); });
+}
+
+// In the host's order
+int write_box(ResultHandle* result, Box get_box, int element, double* box_out)
+{
+	std::fill_n(box_out, 4, 0.0);
+	return run_or<int>(ASIAN_FAILED, [&] {
+		const common::BasicBox<double> box = (result_with(result, element).*get_box)(element);
+		box_out[0] = box.left;
+		box_out[1] = box.right;
+		box_out[2] = box.top;
+		box_out[3] = box.bottom;
+		return ASIAN_OK;
+	});
+}
+
+int write_probability(ResultHandle* result, Probability get_probability, int blob, double* proba)
+{
+	*proba = 0.0;
+	return run_or<int>(ASIAN_FAILED, [&] {
+		*proba = (result_with(result, blob).*get_probability)(blob);
+		return ASIAN_OK;
+	});
+}
+
+int is_set(ResultHandle* result, Flag flag, int blob)
+{
+	return run_or(0, [&] { return (result_with(result, blob).*flag)(blob) ? 1 : 0; });
+}
+
+}
+
+int asian_get_first_page(ResultHandle* result)
+{
+	return run_or(-1, [&] { return result_of(result).get_first_page(); });
+}
+
+int asian_get_next_page(ResultHandle* result, int page)
+{
+	return walk(result, &ocr::OCRResult::get_next_page, page);
+}
+
+int asian_get_first_text_zone(ResultHandle* result, int page)
+{
+	return walk(result, &ocr::OCRResult::get_first_text_zone, page);
+}
+
+int asian_get_next_text_zone(ResultHandle* result, int zone)
+{
+	return walk(result, &ocr::OCRResult::get_next_text_zone, zone);
+}
+
+int asian_get_first_line(ResultHandle* result, int zone)
+{
+	return walk(result, &ocr::OCRResult::get_first_line, zone);
+}
+
+int asian_get_next_line(ResultHandle* result, int line)
+{
+	return walk(result, &ocr::OCRResult::get_next_line, line);
+}
+
+int asian_get_next_alternate_line(ResultHandle* result, int line)
+{
+	return walk(result, &ocr::OCRResult::get_next_alternate_line, line);
+}
+
+int asian_get_first_word(ResultHandle* result, int line)
+{
+	return walk(result, &ocr::OCRResult::get_first_word, line);
+}
+
+int asian_get_next_word(ResultHandle* result, int word)
+{
+	return walk(result, &ocr::OCRResult::get_next_word, word);
+}
+
+int asian_get_next_alternate_word(ResultHandle* result, int word)
+{
+	return walk(result, &ocr::OCRResult::get_next_alternate_word, word);
+}
+
+int asian_get_first_blob(ResultHandle* result, int word)
+{
+	return walk(result, &ocr::OCRResult::get_first_blob, word);
+}
+
+int asian_get_next_blob(ResultHandle* result, int blob)
+{
+	return walk(result, &ocr::OCRResult::get_next_blob, blob);
+}
+
+int asian_get_next_alternate_blob(ResultHandle* result, int blob)
+{
+	return walk(result, &ocr::OCRResult::get_next_alternate_blob, blob);
+}
+
+int asian_get_bbox_page(ResultHandle* result, int page, double* box)
+{
+	return write_box(result, &ocr::OCRResult::get_page_global_coordinates, page, box);
+}
+
+int asian_get_bbox_line(ResultHandle* result, int line, double* box)
+{
+	return write_box(result, &ocr::OCRResult::get_line_global_coordinates, line, box);
+}
+
+int asian_get_bbox_word(ResultHandle* result, int word, double* box)
+{
+	return write_box(result, &ocr::OCRResult::get_word_global_coordinates, word, box);
+}
+
+int asian_get_bbox_blob(ResultHandle* result, int blob, double* box)
+{
+	return write_box(result, &ocr::OCRResult::get_blob_global_coordinates, blob, box);
+}
+
+int asian_get_blob_value(ResultHandle* result, int blob, uint16_t* buffer, int size)
+{
+	return run_or<int>(ASIAN_FAILED, [&] {
+		const std::u16string& value = result_with(result, blob).get_blob_value(blob);
+		if (size < 0 || value.size() >= static_cast<std::size_t>(size))
+			return ASIAN_BUFFER_TOO_SMALL;
+		*std::copy(value.begin(), value.end(), buffer) = 0;
+		return ASIAN_OK;
+	});
+}
+
+int asian_get_blob_local_proba(ResultHandle* result, int blob, double* proba)
+{
+	return write_probability(result, &ocr::OCRResult::get_blob_local_proba, blob, proba);
+}
+
+int asian_get_blob_global_proba(ResultHandle* result, int blob, double* proba)
+{
+	return write_probability(result, &ocr::OCRResult::get_blob_global_proba, blob, proba);
+}
+
+int asian_get_blob_point_size(ResultHandle* result, int blob)
+{
+	return run_or(0, [&] { return result_with(result, blob).get_blob_point_size(blob); });
+}
+
+int asian_is_blob_italic(ResultHandle* result, int blob)
+{
+	return is_set(result, &ocr::OCRResult::is_blob_italic, blob);
+}
+
+int asian_is_blob_underlined(ResultHandle* result, int blob)
+{
+	return is_set(result, &ocr::OCRResult::is_blob_underlined, blob);
+}
+
+int asian_is_blob_dropcap(ResultHandle* result, int blob)
+{
+	return is_set(result, &ocr::OCRResult::is_blob_dropcap, blob);
+}
+
+int asian_which_text_direction(ResultHandle* result, int zone)
+{
+	constexpr int unknown = static_cast<int>(common::TextDirection::unknown);
+	return run_or(unknown, [&] {
+		const common::TextDirection direction = result_with(result, zone).which_text_direction(zone);
+		const bool is_known = direction == common::TextDirection::vertical || direction == common::TextDirection::horizontal;
+		return is_known ? static_cast<int>(direction) : unknown;
+	});
+}
+
+int asian_get_blob_font_name(ResultHandle* /*result*/, int /*blob*/)
+{
+	return 5;
+}
