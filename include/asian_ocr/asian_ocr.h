@@ -27,16 +27,16 @@ typedef struct RessourcesManagerHandle RessourcesManagerHandle; /* resource file
 enum
 {
 	ASIAN_OK = 0,
-	ASIAN_FAILED = -1,                     /* a function without a code of its own */
-	ASIAN_ENGINE_FAILED = -10003,          /* creating or cloning an engine, or a character set */
-	ASIAN_READ_FAILED = -10004,            /* also: cancelled */
-	ASIAN_ENGINE_FILE_EXTENSION = -10007,  /* neither .xml nor .bin */
-	ASIAN_ENGINE_FILE_EXCEPTION = -10017,  /* the engine file could not be read, for lack of memory for instance */
+	ASIAN_FAILED = -1,                    /* a function without a code of its own */
+	ASIAN_ENGINE_FAILED = -10003,         /* creating or cloning an engine, or a character set */
+	ASIAN_READ_FAILED = -10004,           /* also: cancelled */
+	ASIAN_ENGINE_FILE_EXTENSION = -10007, /* neither .xml nor .bin */
+	ASIAN_ENGINE_FILE_EXCEPTION = -10017, /* the engine file could not be read, for lack of memory for instance */
 	ASIAN_DESPECKLE_FAILED = -10018,
 	ASIAN_BUFFER_TOO_SMALL = -10021,
 	ASIAN_RESSOURCE_FILE_EXTENSION = -15000,
 	ASIAN_RESSOURCE_FILE_MISSING = -15001,
-	ASIAN_ENGINE_FILE_CONTENT = -15002     /* the engine file is damaged or too old */
+	ASIAN_ENGINE_FILE_CONTENT = -15002 /* the engine file is damaged or too old */
 };
 
 /* ---- Engines ---- */
@@ -62,7 +62,7 @@ void* asian_underlying_engine(EngineHandle* engine);
 /* The text of the engine's last failure, empty before the first. It holds until the next failure or asian_close; success leaves it. */
 const char* asian_get_last_error(EngineHandle* engine);
 
-RessourcesManagerHandle* asian_create_ressources_manager(void); /* null without memory */
+RessourcesManagerHandle* asian_create_ressources_manager(void);            /* null without memory */
 void asian_delete_ressources_manager(RessourcesManagerHandle* ressources); /* null does nothing; the engines keep what they use */
 
 /* ---- Reading ---- */
@@ -89,8 +89,8 @@ int asian_read_from_file(EngineHandle* engine, ResultHandle* result, const char*
 
 /* ---- Results ---- */
 
-ResultHandle* asian_create_ocr_result(void);          /* an empty one; null without memory */
-void asian_delete_ocr_result(ResultHandle* result);   /* null does nothing */
+ResultHandle* asian_create_ocr_result(void);        /* an empty one; null without memory */
+void asian_delete_ocr_result(ResultHandle* result); /* null does nothing */
 
 /*
  * The walk. Elements are numbers of their result; -1 means that there is none, or no more.

@@ -3,4 +3,4 @@
 #include "threshold_map.hpp"
 
 // Writes bitonal rows padded to 32 bits. False without memory.
-bool binarize(const GreyPage& page, const BinarizationLevels& levels, std::uint8_t* output);
+bool binarize(GreyRows& page, const BinarizationLevels& levels, std::uint8_t* output);

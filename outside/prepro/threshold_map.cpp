@@ -13,7 +13,7 @@ constexpr l_int32 block_size = 8;
 constexpr l_int32 widest_solid_area = 25;
 
 // Means of the cells: noise all but vanishes, strokes stay.
-PixOwner average_cells(const GreyPage& page)
+PixOwner average_cells(GreyRows& page)
 {
 	const std::int32_t nb_columns = page.get_padded_width() / cell_size;
 	const std::int32_t nb_rows = (page.get_height() + cell_size - 1) / cell_size;
@@ -24,7 +24,7 @@ PixOwner average_cells(const GreyPage& page)
 	for (std::int32_t row = 0; row < nb_rows; ++row) {
 		std::ranges::fill(sums, std::uint16_t{0});
 		for (std::int32_t i = 0; i < cell_size; ++i) {
-			const std::uint8_t* pixels = page.get_row(std::min(row * cell_size + i, page.get_height() - 1));
+			const std::uint8_t* pixels = page.get(std::min(row * cell_size + i, page.get_height() - 1));
 			for (std::size_t x = 0; x < sums.size(); ++x)
 				sums[x] = static_cast<std::uint16_t>(sums[x] + pixels[x]);
 		}
@@ -63,7 +63,7 @@ std::int32_t choose_threshold(std::int32_t paper, std::int32_t ink_depth, const 
 
 }
 
-PixOwner make_threshold_map(const GreyPage& page, const BinarizationLevels& levels)
+PixOwner make_threshold_map(GreyRows& page, const BinarizationLevels& levels)
 {
 	const PixOwner cells = average_cells(page);
 	PixOwner paper(cells ? pixCloseGray(cells.get(), widest_stroke, widest_stroke) : nullptr);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "grey_page.hpp"
+#include "grey_rows.hpp"
 #include "pix_owner.hpp"
 
 struct BinarizationLevels
@@ -11,4 +11,4 @@ struct BinarizationLevels
 
 // The darkest level that is still paper, for each cell of the page: up to it a pixel is black.
 constexpr std::int32_t cell_size = 4;
-PixOwner make_threshold_map(const GreyPage& page, const BinarizationLevels& levels); // null without memory
+PixOwner make_threshold_map(GreyRows& page, const BinarizationLevels& levels); // null without memory

@@ -12,9 +12,17 @@ using Box = common::BasicBox<double> (ocr::OCRResult::*)(std::int32_t) const;
 using Probability = double (ocr::OCRResult::*)(std::int32_t) const;
 using Flag = bool (ocr::OCRResult::*)(std::int32_t) const;
 
+// A host that walks past the end asks for -1.
+const ocr::OCRResult& result_with(ResultHandle* result, int element)
+{
+	if (element < 0)
+		throw common::TextError("there is no such element");
+	return result_of(result);
+}
+
 int walk(ResultHandle* result, Walk step, int element)
 {
-	return run_or(-1, [&] { return (result_of(result).*step)(element); });
+	return run_or(-1, [&] { return (result_with(result, element).*step)(element); });
 }
 
 // In the host's order
@@ -22,7 +30,7 @@ int write_box(ResultHandle* result, Box get_box, int element, double* box_out)
 {
 	std::fill_n(box_out, 4, 0.0);
 	return run_or<int>(ASIAN_FAILED, [&] {
-		const common::BasicBox<double> box = (result_of(result).*get_box)(element);
+		const common::BasicBox<double> box = (result_with(result, element).*get_box)(element);
 		box_out[0] = box.left;
 		box_out[1] = box.right;
 		box_out[2] = box.top;
@@ -35,14 +43,14 @@ int write_probability(ResultHandle* result, Probability get_probability, int blo
 {
 	*proba = 0.0;
 	return run_or<int>(ASIAN_FAILED, [&] {
-		*proba = (result_of(result).*get_probability)(blob);
+		*proba = (result_with(result, blob).*get_probability)(blob);
 		return ASIAN_OK;
 	});
 }
 
 int is_set(ResultHandle* result, Flag flag, int blob)
 {
-	return run_or(0, [&] { return (result_of(result).*flag)(blob) ? 1 : 0; });
+	return run_or(0, [&] { return (result_with(result, blob).*flag)(blob) ? 1 : 0; });
 }
 
 }
@@ -135,7 +143,7 @@ int asian_get_bbox_blob(ResultHandle* result, int blob, double* box)
 int asian_get_blob_value(ResultHandle* result, int blob, uint16_t* buffer, int size)
 {
 	return run_or<int>(ASIAN_FAILED, [&] {
-		const std::u16string& value = result_of(result).get_blob_value(blob);
+		const std::u16string& value = result_with(result, blob).get_blob_value(blob);
 		if (size < 0 || value.size() >= static_cast<std::size_t>(size))
 			return ASIAN_BUFFER_TOO_SMALL;
 		*std::copy(value.begin(), value.end(), buffer) = 0;
@@ -155,7 +163,7 @@ int asian_get_blob_global_proba(ResultHandle* result, int blob, double* proba)
 
 int asian_get_blob_point_size(ResultHandle* result, int blob)
 {
-	return run_or(0, [&] { return result_of(result).get_blob_point_size(blob); });
+	return run_or(0, [&] { return result_with(result, blob).get_blob_point_size(blob); });
 }
 
 int asian_is_blob_italic(ResultHandle* result, int blob)
@@ -177,7 +185,7 @@ int asian_which_text_direction(ResultHandle* result, int zone)
 {
 	constexpr int unknown = static_cast<int>(common::TextDirection::unknown);
 	return run_or(unknown, [&] {
-		const common::TextDirection direction = result_of(result).which_text_direction(zone);
+		const common::TextDirection direction = result_with(result, zone).which_text_direction(zone);
 		const bool is_known = direction == common::TextDirection::vertical || direction == common::TextDirection::horizontal;
 		return is_known ? static_cast<int>(direction) : unknown;
 	});

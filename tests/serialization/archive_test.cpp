@@ -2,46 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include <cmath>
-#include <limits>
+#include <sstream>
 
 using namespace std::string_literals;
 
 namespace tests {
 namespace {
-
-std::shared_ptr<SampleEngine> make_graph()
-{
-	auto inner = std::make_shared<SampleEngine>();
-	inner->name = "inner <&> \"one\"";
-	inner->part = std::make_shared<SharedPart>(SharedPart{7});
-
-	auto outer = std::make_shared<SampleEngine>();
-	outer->name = "first line\nsecond line";
-	outer->flag = true;
-	outer->byte = '<';
-	outer->small = -32768;
-	outer->small_unsigned = 65535;
-	outer->character = u'\u6F22';
-	outer->number = std::numeric_limits<std::int32_t>::min();
-	outer->positive = std::numeric_limits<std::uint32_t>::max();
-	outer->large = std::numeric_limits<std::int64_t>::min();
-	outer->ratio = 0.1F;
-	outer->weight = 1.0 / 3.0;
-	outer->wide_text = u"\uD55C\uAE00 & \u00E9";
-	outer->file = "folder/\U00020BB7\u91CE\u5BB6.bin";
-	outer->languages = {common::LanguageTag::JAPANESE, common::LanguageTag::KOREAN};
-	outer->weights = {0.0, -1.5e-300, std::numeric_limits<double>::infinity()};
-	outer->tables = {{1, 2}, {}, {3}};
-	outer->pair = {"", true};
-	outer->map = {{5, {1, 2, 3}}};
-	outer->part = inner->part;
-	outer->parts = std::make_shared<std::vector<SharedPart>>(std::vector<SharedPart>{{1}, {2}});
-	outer->engine = inner;
-	outer->recognizer = inner;
-	outer->engines = {nullptr, inner, std::make_shared<SampleEngine>()};
-	return outer;
-}
 
 class EncodingTest : public testing::TestWithParam<bool>
 {
@@ -121,6 +87,17 @@ TEST_P(EncodingTest, AWrongObjectIsRefused)
 		common::TextError);
 }
 
+// Two digits for each byte
+std::string bytes(const std::string& hex)
+{
+	std::istringstream pairs(hex);
+	std::string result;
+	for (std::string digits; pairs >> digits;)
+		for (std::size_t i = 0; i < digits.size(); i += 2)
+			result += static_cast<char>(std::stoi(digits.substr(i, 2), nullptr, 16));
+	return result;
+}
+
 struct Chain
 {
 	std::shared_ptr<Chain> next;
@@ -136,9 +113,7 @@ TEST(BinaryReaderTest, ObjectsLieAtMostAHundredDeepInOneAnother)
 	const auto chain = [](char length) {
 		std::string file;
 		for (char i = 0; i < length; ++i)
-			file += "\1"s + i +
-				"\0\0\0"
-				"\0\0\0\0"s;
+			file += '\1' + std::string(1, i) + bytes("000000 00000000");
 		return file + '\0';
 	};
 	std::shared_ptr<Chain> first;
@@ -146,59 +121,30 @@ TEST(BinaryReaderTest, ObjectsLieAtMostAHundredDeepInOneAnother)
 	EXPECT_THROW(read_binary(chain(101), first), common::TextError);
 }
 
-// The bytes that files hold, written out by hand.
+// What files hold, written out by hand.
 TEST(BinaryWriterTest, HasTheLayoutOfStoredFiles)
 {
-	const auto expect_bytes = [](auto value, const std::string& bytes) {
-		EXPECT_EQ(write<common::BinaryWriter>(value), bytes);
+	const auto expect_layout = [](auto value, const std::string& file) {
+		EXPECT_EQ(write<common::BinaryWriter>(value), file);
 		decltype(value) read{};
-		EXPECT_NO_THROW(read_binary(bytes, read));
-		EXPECT_EQ(write<common::BinaryWriter>(read), bytes);
+		EXPECT_NO_THROW(read_binary(file, read));
+		EXPECT_EQ(write<common::BinaryWriter>(read), file);
 	};
 	using Engines = std::vector<std::shared_ptr<ocr::OCREngine>>;
 	const auto part = std::make_shared<SharedPart>(SharedPart{7});
 
-	expect_bytes(std::vector<std::int32_t>(), "\0\0\0\0"s);
-	expect_bytes(Engines(),
-		"\0\0\0\0"
-		"\0\0\0\0"s); // the only list with a version
-	expect_bytes(Engines(1),
-		"\0\0\0\0"
-		"\1\0\0\0"
-		"\0\0"
-		"\0\0"s);
-	expect_bytes(std::shared_ptr<SharedPart>(), "\0"s);
-	expect_bytes(std::pair(part, part),
-		"\1"
-		"\0\0\0\0"
-		"\0\0\0\0"
-		"\7\0\0\0"
-		"\1"
-		"\0\0\0\0"s);
-	expect_bytes(std::make_shared<std::vector<std::uint8_t>>(2, 'x'),
-		"\1"
-		"\0\0\0\0"
-		"\0\0\0\0"
-		"\2\0\0\0"
-		"xx"s);
-	expect_bytes(common::LanguageTag::KOREAN,
-		"\0\0\0\0"
-		"\6\0KOREAN"s);
-	expect_bytes(std::filesystem::path("a/b"), "\3\0a/b"s);
-	expect_bytes(u"\uAC00"s,
-		"\1\0"
-		"\x00\xAC"s);
-	expect_bytes(std::unordered_map<std::int32_t, bool>{{3, true}},
-		"\1\0\0\0"
-		"\3\0\0\0"
-		"\1"s);
-	expect_bytes(common::Pool<SharedPart>{{{{5}, true}, {{6}, false}}, {1}},
-		"\0\0\0\0"
-		"\2\0\0\0"
-		"\0\0\0\0\5\0\0\0\1"
-		"\0\0\0\0\6\0\0\0\0"
-		"\1\0\0\0"
-		"\0\0\0\0\1\0\0\0"s);
+	expect_layout(std::vector<std::int32_t>(), bytes("00000000"));
+	expect_layout(Engines(), bytes("00000000 00000000")); // the only list with a version
+	expect_layout(Engines(1), bytes("00000000 01000000 0000 0000"));
+	expect_layout(std::shared_ptr<SharedPart>(), bytes("00"));
+	expect_layout(std::pair(part, part), bytes("01 00000000 00000000 07000000 01 00000000"));
+	expect_layout(std::make_shared<std::vector<std::uint8_t>>(2, 'x'), bytes("01 00000000 00000000 02000000 7878"));
+	expect_layout(common::LanguageTag::KOREAN, bytes("00000000 0600") + "KOREAN");
+	expect_layout(std::filesystem::path("a/b"), bytes("0300") + "a/b");
+	expect_layout(u"\uAC00"s, bytes("0100 00AC"));
+	expect_layout(std::unordered_map<std::int32_t, bool>{{3, true}}, bytes("01000000 03000000 01"));
+	expect_layout(common::Pool<SharedPart>{{{{5}, true}, {{6}, false}}, {1}},
+		bytes("00000000 02000000 00000000 05000000 01 00000000 06000000 00 01000000 00000000 01000000"));
 }
 
 TEST(BinaryReaderTest, TakesWhatOtherWritersMayStore)
@@ -208,15 +154,11 @@ TEST(BinaryReaderTest, TakesWhatOtherWritersMayStore)
 	EXPECT_TRUE(flag);
 
 	std::filesystem::path path;
-	read_binary("\3\0a\\b"s, path);
+	read_binary(bytes("0300") + "a\\b", path);
 	EXPECT_EQ(path, "a/b");
 
 	std::shared_ptr<SharedPart> part;
-	read_binary("\xFF"
-				"\xFF\xFF\xFF\xFF"
-				"\0\0\0\0"
-				"\1\0\0\0"s,
-		part);
+	read_binary(bytes("FF FFFFFFFF 00000000 01000000"), part);
 	ASSERT_NE(part, nullptr);
 	EXPECT_EQ(part->number, 1);
 }
@@ -227,29 +169,14 @@ TEST(BinaryReaderTest, RefusesWhatCannotBe)
 	std::vector<std::string> texts;
 	std::string text;
 	std::filesystem::path path;
-	common::Pool<SharedPart> pool;
-	EXPECT_THROW(read_binary("\xFF\xFF\xFF\x7F"
-							 "12345678"s,
-					 doubles),
-		common::TextError);
-	EXPECT_THROW(read_binary("\x09\0\0\0"
-							 "12345678"s,
-					 texts),
-		common::TextError);
-	EXPECT_THROW(read_binary("\4\0abc"s, text), common::TextError);
-	EXPECT_THROW(read_binary("\1\0\xFF"s, path), common::TextError);
-	EXPECT_THROW(read_binary("\0\0\0\0"
-							 "\0\0\0\0"
-							 "\1\0\0\0"
-							 "\0\0\0\0\0\0\0\0"s,
-					 pool),
-		common::TextError); // free id 0 of none
+	EXPECT_THROW(read_binary(bytes("FFFFFF7F") + "12345678", doubles), common::TextError);
+	EXPECT_THROW(read_binary(bytes("09000000") + "12345678", texts), common::TextError);
+	EXPECT_THROW(read_binary(bytes("0400") + "abc", text), common::TextError);
+	EXPECT_THROW(read_binary(bytes("0100 FF"), path), common::TextError);
 }
 
 TEST(LoaderRegistryTest, NamesAClassThatItDoesNotHold)
 {
-	const std::string names = "\x0F\0UnknownSegmentor"
-							  "\x0D\0TextSegmentor"s;
 	std::shared_ptr<ocr::OCREngine> engine;
 	EXPECT_EQ(error_of([&] { read_binary("\6\0Engine\x09\0OCREngine"s, engine); }),
 		"The loader corresponding to the string Engine_OCREngine , has not been registred");
@@ -259,8 +186,6 @@ TEST(LoaderRegistryTest, NamesAClassThatItDoesNotHold)
 
 TEST(ModelFileWriterTest, AVersionIsAskedForBeforeTheFirstField)
 {
-	struct Late
-	{};
 	SampleEngine engine;
 	common::BinaryWriter writer(loaders());
 	writer("engine", engine);

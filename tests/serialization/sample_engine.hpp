@@ -1,12 +1,13 @@
 #pragma once
 
+#include "foundation/geometry/polygon.hpp"
+#include "results/basic_ocr_result.hpp"
 #include "results/interfaces/ocr_engine.hpp"
 #include "results/interfaces/single_char_recognizer.hpp"
-#include "results/ocr_result.hpp"
 #include "serialization/archive.hpp"
 
-#include <array>
 #include <filesystem>
+#include <limits>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -110,6 +111,58 @@ inline void fields(common::Archive& archive, SampleEngine& engine)
 	archive("recognizer", engine.recognizer);
 	archive("engines", engine.engines);
 	archive("result", engine.result);
+}
+
+// One element of each kind
+inline std::shared_ptr<ocr::BasicOCRResult> make_page()
+{
+	auto page = std::make_shared<ocr::BasicOCRResult>();
+	page->blobs.add({.value = u"\uD55C"});
+	page->words.add({.first_blob = 0});
+	page->lines.add({.first_word = 0});
+	page->cells.add({.first_line = 0});
+	page->rows.add({.first_cell = 0});
+	page->columns.add({});
+	page->bars.add({});
+	const common::BasicBox<double> box = {.right = 30, .bottom = 40, .left = 10, .top = 20};
+	page->zones.add({.coordinates = box, .polygonal_boundary = std::make_shared<common::PolygonFromZorvSides>(box), .first_line = 0});
+	page->first_zone = page->first_bar = 0;
+	return page;
+}
+
+// Two engines, the inner one behind several fields of the outer.
+inline std::shared_ptr<SampleEngine> make_graph()
+{
+	auto inner = std::make_shared<SampleEngine>();
+	inner->name = "inner <&> \"one\"";
+	inner->part = std::make_shared<SharedPart>(SharedPart{7});
+
+	auto outer = std::make_shared<SampleEngine>();
+	outer->name = "first line\nsecond line";
+	outer->flag = true;
+	outer->byte = '<';
+	outer->small = -32768;
+	outer->small_unsigned = 65535;
+	outer->character = u'\u6F22';
+	outer->number = std::numeric_limits<std::int32_t>::min();
+	outer->positive = std::numeric_limits<std::uint32_t>::max();
+	outer->large = std::numeric_limits<std::int64_t>::min();
+	outer->ratio = 0.1F;
+	outer->weight = 1.0 / 3.0;
+	outer->wide_text = u"\uD55C\uAE00 & \u00E9";
+	outer->file = "folder/\U00020BB7\u91CE\u5BB6.bin";
+	outer->languages = {common::LanguageTag::JAPANESE, common::LanguageTag::KOREAN};
+	outer->weights = {0.0, -1.5e-300, std::numeric_limits<double>::infinity()};
+	outer->tables = {{1, 2}, {}, {3}};
+	outer->pair = {"", true};
+	outer->map = {{5, {1, 2, 3}}};
+	outer->part = inner->part;
+	outer->parts = std::make_shared<std::vector<SharedPart>>(std::vector<SharedPart>{{1}, {2}});
+	outer->engine = inner;
+	outer->recognizer = inner;
+	outer->engines = {nullptr, inner, std::make_shared<SampleEngine>()};
+	outer->result = make_page();
+	return outer;
 }
 
 }

@@ -143,11 +143,12 @@ ImageAsRuns ImageAsRuns::upscale_by_two() const
 {
 	ImageAsRuns doubled(2 * width, 2 * get_height());
 	for (std::int32_t y = 0; y < get_height(); ++y) {
-		RunRow& row = doubled.rows[2 * y];
-		row.reserve(rows[y].size());
-		for (const Run& run : rows[y])
-			row.push_back({2 * run.first, 2 * run.last + 1});
-		doubled.rows[2 * y + 1] = row;
+		RunRow row = rows[y];
+		for (Run& run : row)
+			run = {2 * run.first, 2 * run.last + 1};
+		const std::int32_t upper = 2 * y;
+		doubled.rows[upper] = row;
+		doubled.rows[upper + 1] = std::move(row);
 	}
 	return doubled;
 }

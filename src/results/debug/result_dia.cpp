@@ -130,6 +130,7 @@ private:
 		if (only_best_alternates && !by_proba.empty())
 			by_proba.erase(by_proba.begin(), by_proba.end() - 1);
 		std::vector<std::int32_t> blobs;
+		blobs.reserve(by_proba.size());
 		for (const auto& [proba, blob] : by_proba)
 			blobs.push_back(blob);
 		return blobs;

@@ -43,7 +43,7 @@ std::ostream& FeatureExtractor::print_features(std::ostream& out, const std::vec
 		table.set_cell(1, i, get_feature_name(i));
 		table.set_cell(2, i, boost::lexical_cast<std::string>(features[static_cast<std::size_t>(i)]));
 	}
-	return out << table.print();
+	return out << table;
 }
 
 void FeatureExtractor::write_features(const std::filesystem::path& directory, const std::vector<double>& features) const

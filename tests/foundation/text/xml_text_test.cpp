@@ -23,9 +23,7 @@ TEST(XmlText, Decoding)
 	const std::pair<std::string_view, std::string> cases[] = {
 		{"&lt;a b=&quot;&apos;&quot;&gt;", "<a b=\"'\">"},
 		{"&amp;amp;", "&amp;"}, // one level alone
-		{"&#x41;&#x1F;b",
-			"A\x1F"
-			"b"},
+		{"&#x41;&#x1F;.", "A\x1F."},
 		{"x&#x4E00;y", std::string("x\0y", 3)},
 		{"&#x41", "A"},
 		{"&#65;", "&#65;"},

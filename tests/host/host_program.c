@@ -1,0 +1,142 @@
+/* A host in plain C: it opens the library at run time and knows nothing but its header. */
+
+#include "asian_ocr/asian_ocr.h"
+
+#include <dlfcn.h>
+#include <stdint.h>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+
+static int nb_failures = 0;
+
+static void check(int holds, const char* what)
+{
+	if (!holds) {
+		fprintf(stderr, "failed: %s\n", what);
+		++nb_failures;
+	}
+}
+#define CHECK(condition) check(condition, #condition)
+
+static void* library;
+
+static void* find(const char* name)
+{
+	void* function = dlsym(library, name);
+	check(function != NULL, name);
+	if (function == NULL)
+		exit(1);
+	return function;
+}
+#define FIND(name) __typeof__(&name) name##_ = (__typeof__(&name))find(#name)
+
+/* Each block carries a mark in front, so that a foreign one shows. */
+static const uint64_t mark = 0x6f6e65206f66206fULL;
+static const size_t mark_size = 16; /* keeps the alignment */
+static long nb_blocks = 0;
+static long nb_mallocs = 0;
+
+static void* count_malloc(size_t size, void* (*runtime_malloc)(size_t))
+{
+	char* block = runtime_malloc(size + mark_size);
+	if (block == NULL)
+		return NULL;
+	memcpy(block, &mark, sizeof mark);
+	++nb_blocks;
+	++nb_mallocs;
+	return block + mark_size;
+}
+
+static void count_free(void* block, void (*runtime_free)(void*))
+{
+	char* start = (char*)block - mark_size;
+	if (memcmp(start, &mark, sizeof mark) != 0) {
+		fprintf(stderr, "failed: the library frees a block that it did not get here\n");
+		exit(1);
+	}
+	memset(start, 0, sizeof mark);
+	--nb_blocks;
+	runtime_free(start);
+}
+
+static int never_called(void* context, int step, int value, int last)
+{
+	(void)context;
+	(void)step;
+	(void)value;
+	(void)last;
+	return 0;
+}
+
+static void use_the_library(void)
+{
+	FIND(asian_create_engine);
+	FIND(asian_clone_engine);
+	FIND(asian_close);
+	FIND(asian_get_last_error);
+	FIND(asian_create_ressources_manager);
+	FIND(asian_delete_ressources_manager);
+	FIND(asian_read);
+	FIND(asian_create_ocr_result);
+	FIND(asian_delete_ocr_result);
+	FIND(asian_get_first_page);
+	FIND(asian_get_version_number);
+	FIND(asian_get_sha);
+
+	CHECK(strcmp(asian_get_version_number_(), "version of library: 16.1.8.9") == 0);
+	CHECK(strlen(asian_get_sha_()) == strlen("git sha: ") + 40);
+
+	/* Each failure leaves a handle that tells its text. */
+	const char* search_path[] = {"/nowhere", "/usr"};
+	const struct
+	{
+		const char* file;
+		int code;
+		const char* text;
+	} failures[] = {
+		{"missing.xml", ASIAN_ENGINE_FAILED, "error while searching for file in search path"},
+		{"lib", ASIAN_ENGINE_FILE_EXTENSION, "is not supported, supported extensions are 'bin' and 'xml'"},
+		{"\xFF.xml", ASIAN_ENGINE_FAILED, "does not fit with utf8 norm"},
+	};
+	RessourcesManagerHandle* ressources = asian_create_ressources_manager_();
+	for (size_t i = 0; i < sizeof failures / sizeof *failures; ++i) {
+		EngineHandle* engine = NULL;
+		const int code = asian_create_engine_(&engine, failures[i].file, search_path, search_path + 2, true, ressources);
+		check(code == failures[i].code, failures[i].file);
+		check(strstr(asian_get_last_error_(engine), failures[i].text) != NULL, asian_get_last_error_(engine));
+
+		EngineHandle* clone = NULL;
+		CHECK(asian_clone_engine_(engine, &clone) == ASIAN_OK);
+		const uint8_t pixel = 0;
+		ResultHandle* result = asian_create_ocr_result_();
+		CHECK(asian_read_(clone, result, &pixel, 1, 1, 1, 2, 300, 300, NULL, never_called, NULL, 0, 100) == ASIAN_READ_FAILED);
+		CHECK(asian_get_first_page_(result) == -1);
+		asian_delete_ressources_manager_((RessourcesManagerHandle*)result); /* either function deletes both kinds */
+		asian_close_(clone);
+		asian_close_(engine);
+	}
+	asian_delete_ocr_result_((ResultHandle*)ressources);
+
+	asian_close_(NULL);
+	asian_delete_ocr_result_(NULL);
+	asian_delete_ressources_manager_(NULL);
+}
+
+int main(void)
+{
+	library = dlopen(ASIAN_OCR_LIBRARY, RTLD_NOW | RTLD_LOCAL);
+	if (library == NULL) {
+		fprintf(stderr, "%s\n", dlerror());
+		return 1;
+	}
+	FIND(asian_redefine_malloc);
+	FIND(asian_redefine_free);
+	asian_redefine_malloc_(count_malloc);
+	asian_redefine_free_(count_free);
+	use_the_library();
+	CHECK(nb_mallocs > 0);
+	dlclose(library);
+	CHECK(nb_blocks == 0);
+	return nb_failures == 0 ? 0 : 1;
+}
