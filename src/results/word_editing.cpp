@@ -2,6 +2,7 @@
 #include "results/lattice.hpp"
 #include "results/result_internals.hpp"
 
+#include <algorithm>
 #include <utility>
 
 namespace ocr {
@@ -72,11 +73,11 @@ void BasicOCRResult::join_unspaced_words()
 		std::vector<std::int32_t> chain;
 		for (std::int32_t word = lines[line].first_word; word >= 0; word = words[word].next_word)
 			chain.push_back(word);
-		// From the end, so that a run of words ends up in its first one.
-		for (auto word = chain.rbegin(); word != chain.rend(); ++word) {
-			const std::int32_t next = words[*word].next_word;
-			if (next >= 0 && !(words[*word].followed_by_space && needs_space_after_word(*word)))
-				merge_next_word(*word, next);
+		std::reverse(chain.begin(), chain.end()); // so that a run of words ends up in its first one
+		for (const std::int32_t word : chain) {
+			const std::int32_t next = words[word].next_word;
+			if (next >= 0 && !(words[word].followed_by_space && needs_space_after_word(word)))
+				merge_next_word(word, next);
 		}
 	}
 }
@@ -116,8 +117,8 @@ std::int32_t BasicOCRResult::insert_words_from_result(
 
 	const BoxMapping to_page{offset, transposed};
 	std::int32_t last = place.previous_word;
-	const auto append = [&](BasicWord word) {
-		const std::int32_t id = words.add(std::move(word));
+	const auto append = [&](const BasicWord& word) {
+		const std::int32_t id = words.add(word);
 		(last < 0 ? lines[place.line].first_word : words[last].next_word) = id;
 		last = id;
 	};
