@@ -108,9 +108,9 @@ void visit_words(const BitonalRows& rows, Visit visit)
 	}
 }
 
-// Calls visit(x) for each black pixel of the word, which begins at the column `first`.
+// Calls visit(x) for each set pixel of the word, which begins at the column `first`.
 template <class Visit>
-void visit_black_pixels(std::uint64_t word, std::int32_t first, Visit visit)
+void visit_set_pixels(std::uint64_t word, std::int32_t first, Visit visit)
 {
 	while (word != 0) {
 		const int place = std::countl_zero(word);

@@ -40,7 +40,7 @@ void rotate_bitonal(const Image& source, const Rotation& rotation)
 {
 	visit_words(BitonalRows(source), [&](std::int32_t first, std::int32_t y, std::uint64_t word) {
 		const std::int32_t column = rotation.new_column(y);
-		visit_black_pixels(word, first, [&](std::int32_t x) {
+		visit_set_pixels(word, first, [&](std::int32_t x) {
 			std::uint8_t& byte = rotation.new_row(x)[column / 8];
 			byte = static_cast<std::uint8_t>(byte | 0x80 >> column % 8);
 		});

@@ -47,7 +47,7 @@ CutCosts compute_bitonal_column_costs(const Image& image)
 	for (std::int32_t x = 0; x < nb_cuts; x += pixels_per_word) {
 		const int count = std::min(nb_cuts - x, pixels_per_word);
 		for (std::int32_t y = 0; y < rows.height; ++y)
-			visit_black_pixels(rows.load(x, y, count) & rows.load(x + 1, y, count), x,
+			visit_set_pixels(rows.load(x, y, count) & rows.load(x + 1, y, count), x,
 				[&](std::int32_t column) { ++costs[static_cast<std::size_t>(column)]; });
 	}
 	return {costs, std::int64_t{rows.height} + 1};

@@ -179,7 +179,7 @@ std::vector<std::int32_t> column_black_counts(const Image& image)
 	const BitonalRows rows(image);
 	std::vector<std::int32_t> counts(static_cast<std::size_t>(rows.width));
 	visit_words(rows, [&](std::int32_t first, std::int32_t, std::uint64_t word) {
-		visit_black_pixels(word, first, [&](std::int32_t x) { ++counts[static_cast<std::size_t>(x)]; });
+		visit_set_pixels(word, first, [&](std::int32_t x) { ++counts[static_cast<std::size_t>(x)]; });
 	});
 	return counts;
 }
