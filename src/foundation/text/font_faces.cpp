@@ -67,7 +67,7 @@ FT_Face FontFaceCache::get_face(const std::filesystem::path& font_file, FT_Long 
 
 FontFaceCache::FaceOwner FontFaceCache::open_face(const std::filesystem::path& font_file, FT_Long index) const
 {
-	constexpr FT_F26Dot6 size = 10 * 64; // points, in their 64th parts
+	constexpr FT_F26Dot6 size = 640; // ten points, in their 64th parts
 	constexpr FT_UInt resolution = 300;
 
 	FT_Face opened = nullptr;

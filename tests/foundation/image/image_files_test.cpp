@@ -162,8 +162,8 @@ TEST_F(ImageFilesTest, RefusesBrokenPgmFiles)
 		{"P5\n2000000000 2000000000\n255\n",
 			"error while constructing BasicImage 2000000000 x 2000000000 no data, could not allocate enough memory"},
 	};
-	for (const auto& [content, error] : cases)
-		EXPECT_EQ(error_of([&] { common::load_image_file(write("a.pgm", content)); }), error) << content;
+	for (const auto& broken : cases)
+		EXPECT_EQ(error_of([&] { common::load_image_file(write("a.pgm", broken.content)); }), broken.error) << broken.content;
 	for (const char* content : {"P5\nwide 4\n255\n", "P5\n4\n255\n", "P5\n4  4\n255\n"})
 		EXPECT_THROW(common::load_image_file(write("a.pgm", content)), boost::bad_lexical_cast) << content;
 }
