@@ -7,7 +7,7 @@ namespace {
 
 // In cells. The widths suit pages of 150 to 600 dpi.
 constexpr l_int32 widest_stroke = 13;
-constexpr l_int32 text_neighbourhood = 25;
+constexpr l_int32 text_neighbourhood = 9;
 // In blocks of cells.
 constexpr l_int32 block_size = 8;
 constexpr l_int32 widest_solid_area = 25;
