@@ -4,7 +4,7 @@
 
 #include <sstream>
 
-using namespace page_builder;
+using namespace test_support;
 
 namespace {
 
