@@ -14,7 +14,7 @@ namespace ocr {
 
 // What a model has when it says nothing else.
 //
-// Beside these a model has a `class_name`, and two value types with ==, Node (with a std::hash) and Arc. It tells, all by value:
+// Beside these a model has a `class_name`, and two value types with ==, Node (with a std::hash) and Arc. It tells:
 //
 //   Node get_start_state();
 //   Node get_next_state(const Arc&);

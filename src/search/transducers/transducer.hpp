@@ -72,20 +72,4 @@ public:
 	virtual std::string get_node_text(const NodeHandle& node) = 0;
 };
 
-// The graphs of one line, each a composition of the one before it with language models.
-enum class CompositionLevel : std::int32_t
-{
-	decision_graph,
-	step1, // with the models of the first step
-	full   // with all models
-};
-
-// What the recogniser alone thinks of an arc.
-class PrimaryWeight
-{
-public:
-	virtual ~PrimaryWeight() = default;
-	virtual AverageProba get_primary_weight(const ArcHandle& arc, CompositionLevel level_of_arc) const = 0;
-};
-
 }

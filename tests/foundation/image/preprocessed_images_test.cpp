@@ -318,6 +318,24 @@ TEST(PreprocessedImagesTest, BinarizerGetsLowBytesAndRows)
 	EXPECT_EQ(calls.nb_released, 2);
 }
 
+TEST(PreprocessedImagesTest, TurnedPageMayBeSmaller)
+{
+	common::PreproFunctionTable table = library();
+	table.skrotdim = [](std::int32_t, std::int32_t, std::int32_t, std::int32_t, std::int32_t* new_height, std::int32_t* new_width) {
+		*new_height = 2;
+		*new_width = 3;
+	};
+	table.skrotimg_bg_mem = [](std::int32_t, std::int32_t, std::int32_t, std::uint8_t* data, std::int32_t height, std::int32_t width,
+								const std::uint8_t*, std::int32_t, std::int32_t,
+								std::int32_t) { std::copy_n(data + height * width - 6, 6, data); };
+	BasicImage image(40, 50, ImageKind::grey);
+	image.set_pixel(49, 39, 77);
+	const ocr::DeskewedImage turned(image, table);
+	EXPECT_EQ(turned.get_height(), 2);
+	EXPECT_EQ(turned.get_width(), 3);
+	EXPECT_EQ(turned.get_pixel(2, 1), 77u);
+}
+
 TEST(PreprocessedImagesTest, SizeOfRulesFollowsTheScale)
 {
 	const common::PreproFunctionTable table = make_recording_table();
