@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-using namespace test_support;
+using namespace page_builder;
 
 namespace {
 
@@ -32,7 +32,7 @@ TEST(BasicOCRResultTest, AnswersForNoElement)
 	EXPECT_EQ(result.get_first_row(-1), -1);
 	EXPECT_EQ(result.get_cell_rows(-1).span, 1);
 	EXPECT_EQ(result.get_straight_line(-1).thickness, -1);
-	EXPECT_EQ(error_of([&] { result.is_blob_bold(-1); }), "Invalid blob");
+	EXPECT_EQ(test_support::error_of([&] { result.is_blob_bold(-1); }), "Invalid blob");
 }
 
 TEST(BasicOCRResultTest, GlobalCoordinatesBeginAtThePage)

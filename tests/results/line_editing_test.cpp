@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-using namespace test_support;
+using namespace page_builder;
 
 namespace {
 
@@ -70,7 +70,7 @@ TEST(MergeLinesTest, RefusesLoops)
 		const std::vector<std::int32_t> ids = ids_of_lines(result, zone);
 		const std::int32_t word = result.lines[ids[in_first_line ? 0 : 1]].first_word;
 		result.words[result.words[word].next_word].next_word = word;
-		EXPECT_EQ(error_of([&] { result.merge_lines(ids, zone, -1, -1, common::TextDirection::vertical); }),
+		EXPECT_EQ(test_support::error_of([&] { result.merge_lines(ids, zone, -1, -1, common::TextDirection::vertical); }),
 			in_first_line ? "error, found loop in word sequence in a line" : "error, found loop in word sequence in a line being merged");
 	}
 }

@@ -8,7 +8,7 @@
 #include <vector>
 
 // Builds page results out of text, with a blob of 10 x 10 pixels for each character and a blank of 10 pixels between words.
-namespace test_support {
+namespace page_builder {
 
 constexpr double char_size = 10.0;
 

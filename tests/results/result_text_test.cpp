@@ -4,7 +4,7 @@
 
 #include <sstream>
 
-using namespace test_support;
+using namespace page_builder;
 
 namespace {
 

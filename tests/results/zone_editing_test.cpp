@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-using namespace test_support;
+using namespace page_builder;
 
 namespace {
 
