@@ -4,9 +4,10 @@
 #include "serialization/fields/results.hpp"
 #include "tests/serialization/model_files.hpp"
 
+#include <boost/algorithm/string/replace.hpp>
 #include <gtest/gtest.h>
 
-#include <regex>
+#include <sstream>
 
 namespace tests {
 namespace {
@@ -14,10 +15,21 @@ namespace {
 // A short way to write model files: (v2 a b) is an element of version 2 with the leaves a and b.
 std::string to_xml(std::string text)
 {
-	text = std::regex_replace(text, std::regex("[^() ]+"), "<leaf>$&</leaf>");
-	text = std::regex_replace(text, std::regex(R"(\(<leaf>v(\d)</leaf>)"), R"(<element version="$1">)");
-	text = std::regex_replace(text, std::regex(R"(\()"), "<element>");
-	return "\n\n\n" + std::regex_replace(text, std::regex(R"(\))"), "</element>");
+	boost::replace_all(text, "(", " ( ");
+	boost::replace_all(text, ")", " ) ");
+	std::string xml = "\n\n\n";
+	std::istringstream tokens(text);
+	for (std::string token; tokens >> token;) {
+		if (token == "(")
+			xml += "<element>";
+		else if (token == ")")
+			xml += "</element>";
+		else if (token[0] == 'v')
+			xml.replace(xml.size() - 1, 1, " version=\"" + token.substr(1) + "\">");
+		else
+			xml += "<leaf>" + token + "</leaf>";
+	}
+	return xml;
 }
 
 std::string pool(const std::string& record)
