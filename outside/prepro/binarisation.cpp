@@ -80,7 +80,7 @@ private:
 std::uint8_t sharpen(std::int32_t threshold, std::uint16_t window_sum)
 {
 	const std::int32_t surroundings = window_sum / WindowSums::size;
-	return static_cast<std::uint8_t>(std::max(threshold, (surroundings + threshold * 13 / 16) / 2));
+	return static_cast<std::uint8_t>(std::max(threshold, (surroundings + threshold * 25 / 32) / 2));
 }
 
 }

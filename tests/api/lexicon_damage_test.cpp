@@ -14,7 +14,8 @@ protected:
 		for (int i = 0; i < 40; ++i) {
 			const std::string number = std::to_string(i);
 			attributes += number + ',';
-			source += (with_leaves ? "# n : " + number + '\n' : "") + "haus-\n-tür\n한국" + number + "\nété" + number + "\nанти" + number + "-\n";
+			source +=
+				(with_leaves ? "# n : " + number + '\n' : "") + "haus-\n-tür\n한국" + number + "\nété" + number + "\nанти" + number + "-\n";
 		}
 		const std::string attribute_file = write("attributes", attributes);
 		const std::string file = path("file");

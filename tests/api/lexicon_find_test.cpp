@@ -60,7 +60,8 @@ TEST_F(LexiconFindTest, FindsWordsByTheRules)
 		{"$ compound:3\nhaus-\n-tür\n-tür-\n", {{"haustürtür", 2}, {"haustürtürtür", 0}}},
 		{"$ compound:1\nhaus-\n-tür\n", {{"haustür", 0}}},
 
-		{"$ prefix_affix\nanti-\nwar\ngovern\n-ment\n", {{"antiwar", 3}, {"government", 3}, {"antigovern", 3}, {"antiment", 0}, {"antiwars", 0}}},
+		{"$ prefix_affix\nanti-\nwar\ngovern\n-ment\n",
+			{{"antiwar", 3}, {"government", 3}, {"antigovern", 3}, {"antiment", 0}, {"antiwars", 0}}},
 		{"$ prefix_affix\ngovern\ngovernor\n-ment\n", {{"government", 0}, {"governorment", 3}}}, // a longer word hides the affix
 		{"$ prefix_affix\n$ compound:4\nplain\nanti-\n-x\n", {{"plain", 1}, {"antix", 2}}},
 	};
@@ -211,7 +212,8 @@ TEST_F(LexiconFindTest, FillsNoMoreThanTheCallersArray)
 		std::int32_t capacity;
 		std::u16string array;
 	};
-	for (const Case& c : {Case{-1, u"####"}, {0, u"####"}, {1, std::u16string(u"\0###", 4)}, {3, std::u16string(u"bc\0#", 4)}, {4, std::u16string(u"bcd\0", 4)}}) {
+	for (const Case& c : {Case{-1, u"####"}, {0, u"####"}, {1, std::u16string(u"\0###", 4)}, {3, std::u16string(u"bc\0#", 4)},
+			 {4, std::u16string(u"bcd\0", 4)}}) {
 		std::vector<std::uint16_t> array(4, u'#');
 		EXPECT_EQ(lex_prefixStaticArray(lexicon.get(), "a", array.data(), c.capacity), std::max(c.capacity - 1, 0));
 		EXPECT_EQ(std::u16string(array.begin(), array.end()), c.array) << c.capacity;

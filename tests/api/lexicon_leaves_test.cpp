@@ -33,8 +33,10 @@ std::string values_of(const Lexicon& lexicon, const std::string& word, std::init
 	std::string values;
 	for (std::int32_t i = 0; i < nb_leaves; ++i)
 		for (const char* name : names)
-			values += (name != *names.begin() ? " " : i > 0 ? ", " : "") +
-					  std::string(Owned<char>(lex_getAttributeValue(lexicon.get(), list, i, name)).get());
+			values += (name != *names.begin() ? " "
+							  : i > 0         ? ", "
+											  : "") +
+				std::string(Owned<char>(lex_getAttributeValue(lexicon.get(), list, i, name)).get());
 	return values;
 }
 
@@ -83,7 +85,8 @@ TEST_F(LexiconLeavesTest, TellsHundredsOfLeavesApart)
 		for (const char* gender : {"masculine", "feminine"}) {
 			for (const char* number : {"singular", "plural"}) {
 				const std::string word = "word" + std::string(1, *gender) + *number + std::to_string(shade % 10);
-				source += "#gender " + std::string(gender) + "\n#number " + number + "\n#shade " + name + "\ncommon\ncommona\n" + word + '\n';
+				source +=
+					"#gender " + std::string(gender) + "\n#number " + number + "\n#shade " + name + "\ncommon\ncommona\n" + word + '\n';
 				const std::string values = std::string(gender) + ' ' + number + ' ' + name;
 				for (const std::string& stored : {word, std::string("common"), std::string("commona")})
 					expected[stored] += (expected[stored].empty() ? "" : ", ") + values;
@@ -124,8 +127,8 @@ TEST_F(LexiconLeavesTest, LimitsTheNumberOfLeaves)
 	std::string source;
 	for (int i = 0; i <= max_leaves; ++i)
 		source += "#high " + std::to_string(i / nb_values) + "\n#low " + std::to_string(i % nb_values) + "\na\n";
-	EXPECT_EQ(build_error(source, numbers), "The limit of 56535 different leaves has been reached" + std::string(38, ' ') +
-												"The application can not manage so much leaves.");
+	EXPECT_EQ(build_error(source, numbers),
+		"The limit of 56535 different leaves has been reached" + std::string(38, ' ') + "The application can not manage so much leaves.");
 	source.resize(source.rfind("#high"));
 	const Lexicon lexicon = make_with_leaves(source, numbers);
 	EXPECT_EQ(lex_nbLeaves(lexicon.get(), "a"), max_leaves);

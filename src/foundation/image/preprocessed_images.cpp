@@ -128,6 +128,8 @@ BinarizedImage::BinarizedImage(
 	const std::unique_ptr<PreproBinarizer, decltype(functions.bi_upset)> owner(
 		required(functions.bi_setup, "bi_setup")(SourceRows::read), required(functions.bi_upset, "bi_upset"));
 	PreproBinarizer* binarizer = owner.get();
+	if (binarizer == nullptr)
+		throw TextError("error, the pre-processing library has no memory to binarize an image");
 	required(functions.bi_set_thresh, "bi_set_thresh")(binarizer, low_byte(parameters.threshold));
 	required(functions.bi_set_smooth, "bi_set_smooth")(binarizer, low_byte(parameters.smooth));
 	required(functions.bi_set_contrast, "bi_set_contrast")(binarizer, low_byte(parameters.contrast));

@@ -15,6 +15,7 @@
 #include <cmath>
 #include <iterator>
 #include <string>
+#include <utility>
 
 using common::BasicImage;
 using common::ImageKind;
@@ -258,6 +259,20 @@ TEST(LineRemovalImageTest, TextIsNoRule)
 		expect_same_pixels(ocr::LineRemovalImage(line, library(), true, true, line.get_height()), line);
 }
 
+TEST(PreprocessedImagesTest, TinyImagesStayAsTheyAre)
+{
+	for (const auto& [height, width] : {std::pair{1, 1}, std::pair{1, 100}, std::pair{100, 1}, std::pair{7, 9}}) {
+		BasicImage grey(height, width, ImageKind::grey);
+		grey.clear_to_white();
+		const BasicImage white = binarize_plainly(grey);
+		expect_same_pixels(ocr::BinarizedImage(grey, library(), usual_parameters), white);
+		expect_same_pixels(ocr::DeskewedImage(grey, library()), grey);
+		expect_same_pixels(ocr::DeskewedImage(white, library()), white);
+		expect_same_pixels(ocr::DespeckledImage(white, library(), 5), white);
+		expect_same_pixels(ocr::LineRemovalImage(white, library(), true, true, 1), white);
+	}
+}
+
 // What the library of a host is told.
 struct Calls
 {
@@ -327,7 +342,7 @@ TEST(PreprocessedImagesTest, TurnedPageMayBeSmaller)
 	};
 	table.skrotimg_bg_mem = [](std::int32_t, std::int32_t, std::int32_t, std::uint8_t* data, std::int32_t height, std::int32_t width,
 								const std::uint8_t*, std::int32_t, std::int32_t,
-								std::int32_t) { std::copy_n(data + height * width - 6, 6, data); };
+								std::int32_t) { std::copy_n(data + std::ptrdiff_t{height} * width - 6, 6, data); };
 	BasicImage image(40, 50, ImageKind::grey);
 	image.set_pixel(49, 39, 77);
 	const ocr::DeskewedImage turned(image, table);
