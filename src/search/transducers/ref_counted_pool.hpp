@@ -23,11 +23,9 @@ struct RefCountedSlot
 class VirtualRefCounter
 {
 public:
+	virtual ~VirtualRefCounter() = default;
 	virtual void destroy(RefCountedSlot& slot) noexcept = 0; // its last handle is gone
 	virtual bool equal(const RefCountedSlot& a, const RefCountedSlot& b) const = 0;
-
-protected:
-	~VirtualRefCounter() = default;
 };
 
 // Keeps an element of a pool alive. Handles are equal when their elements are; only those of one pool may be compared.
@@ -79,7 +77,6 @@ public:
 	RefCountedPool() = default;
 	RefCountedPool(const RefCountedPool&) = delete;
 	RefCountedPool& operator=(const RefCountedPool&) = delete;
-	~RefCountedPool() = default;
 
 	// Equal elements need equal hashes; 0 does for what is never a key.
 	RefCountedID<Tag> make_handle(Element element, std::size_t hash = 0)

@@ -6,7 +6,6 @@
 
 #include <concepts>
 #include <string>
-#include <type_traits>
 
 namespace ocr {
 
@@ -20,19 +19,16 @@ template <class Arc>
 class ArcVisitor
 {
 public:
-	template <class Function>
-	requires(std::invocable<Function&, const Arc&> && !std::same_as<std::remove_cvref_t<Function>, ArcVisitor>)
-		ArcVisitor(Function&& function) :
-		// NOLINT(google-explicit-constructor): a lambda is passed as it is
-		target(&function),
-		call([](void* callable, const Arc& arc) { (*static_cast<std::remove_reference_t<Function>*>(callable))(arc); })
+	template <std::invocable<const Arc&> Function>
+	ArcVisitor(const Function& function) :
+		target(&function), call([](const void* callable, const Arc& arc) { (*static_cast<const Function*>(callable))(arc); })
 	{}
 
 	void visit(const Arc& arc) const { call(target, arc); }
 
 private:
-	void* target;
-	void (*call)(void*, const Arc&);
+	const void* target;
+	void (*call)(const void*, const Arc&);
 };
 
 // A weighted graph whose nodes and arcs are made when somebody asks for them.

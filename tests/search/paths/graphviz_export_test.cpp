@@ -3,13 +3,13 @@
 #include "tests/search/pair_model.hpp"
 #include "tests/search/readings.hpp"
 
+#include <boost/regex.hpp>
 #include <gtest/gtest.h>
 
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <random>
-#include <regex>
 #include <string>
 #include <vector>
 
@@ -18,11 +18,11 @@ namespace {
 // Where the arcs of a file lead, as "1>2 a red 3": the nodes, the label's first word, colour and width.
 std::vector<std::string> list_arcs(const std::filesystem::path& path)
 {
-	const std::regex arc(R"re((\d+) -> (\d+) \[label= "label= (\S+?)[ \\].*", color = (\w+), penwidth = (\S+)\])re");
+	const boost::regex arc(R"re((\d+) -> (\d+) \[label= "label= (\S+?)[ \\].*", color = (\w+), penwidth = (\S+)\])re");
 	std::vector<std::string> arcs;
 	std::ifstream file(path);
 	for (std::string line; std::getline(file, line);)
-		if (std::smatch parts; std::regex_match(line, parts, arc))
+		if (boost::smatch parts; boost::regex_match(line, parts, arc))
 			arcs.push_back(parts.format("$1>$2 $3 $4 $5"));
 	return arcs;
 }

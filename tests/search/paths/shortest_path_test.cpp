@@ -5,12 +5,12 @@
 #include "tests/search/pair_model.hpp"
 #include "tests/search/readings.hpp"
 
+#include <boost/regex.hpp>
 #include <gtest/gtest.h>
 
 #include <filesystem>
 #include <fstream>
 #include <random>
-#include <regex>
 #include <sstream>
 
 namespace {
@@ -93,8 +93,8 @@ std::string read_log(const std::filesystem::path& path)
 {
 	std::ostringstream content;
 	content << std::ifstream(path).rdbuf();
-	const std::regex weight(R"([^ =]+ \( real nb pixels = \S+ nb pixels = [^)]+\))");
-	return std::regex_replace(content.str(), weight, "w");
+	const boost::regex weight(R"([^ =]+ \( real nb pixels = \S+ nb pixels = [^)]+\))");
+	return boost::regex_replace(content.str(), weight, "w");
 }
 
 TEST_F(SmallSearch, logs_its_steps)
