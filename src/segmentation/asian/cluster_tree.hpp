@@ -50,6 +50,8 @@ public:
 	void set_separate(std::int32_t node) { nodes[node].is_separate = true; }
 	void remove_node(std::int32_t node); // its children become top nodes
 
+	std::ostream* get_log(); // opens it on the first call; null without a path
+
 	std::filesystem::path log_path; // empty: nothing is logged
 
 protected:
@@ -62,8 +64,6 @@ protected:
 	void visit_subtree(std::int32_t root, Visit visit) const;
 	template <class Visit>
 	void visit_all(Visit visit) const; // the trees by the ids of their top nodes
-
-	std::ostream* get_log(); // opens it on the first call; null without a path
 
 	common::Pool<ClusterNode> nodes;
 	bool has_changed = true; // clusters have come or gone; a user may clear it

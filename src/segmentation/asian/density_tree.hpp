@@ -25,6 +25,8 @@ public:
 	double lower_bound_to_box(std::int32_t from, const common::BasicBox<double>& box) const;
 	double upper_bound_to_box(std::int32_t from, const common::BasicBox<double>& box) const;
 
+	common::TextDirection get_text_direction() const { return direction; }
+
 protected:
 	bool is_vertical() const { return direction == common::TextDirection::vertical; }
 

@@ -33,7 +33,8 @@ public:
 
 	void cluster(); // the nearest two first, until one is left
 	void apply_cut();
-	const std::vector<std::int32_t>& get_cut(); // the top nodes in reading order
+	const std::vector<std::int32_t>& get_cut();             // the top nodes in reading order
+	std::vector<std::int32_t> get_atoms_in_reading_order(); // of all of them
 
 	bool precedes(std::int32_t a, std::int32_t b) const;
 
