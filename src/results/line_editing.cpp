@@ -6,6 +6,8 @@
 #include "results/result_internals.hpp"
 
 #include <algorithm>
+#include <initializer_list>
+#include <unordered_map>
 #include <utility>
 
 namespace ocr {

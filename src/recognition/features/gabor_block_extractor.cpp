@@ -71,9 +71,8 @@ std::vector<std::int32_t> find_feature_order(const GaborSettings& settings)
 				distances.emplace_back(std::max(std::abs(x - middle), std::abs(y - middle)), index++);
 	std::sort(distances.begin(), distances.end());
 
-	std::vector<std::int32_t> order;
-	for (const auto& [distance, feature] : distances)
-		order.push_back(feature);
+	std::vector<std::int32_t> order(distances.size());
+	std::transform(distances.begin(), distances.end(), order.begin(), [](const auto& feature) { return feature.second; });
 	return order;
 }
 
@@ -135,7 +134,7 @@ void GaborFeatureExtractorInlinedByBlock::extract_features(
 			[&](std::int32_t index) { return natural[static_cast<std::size_t>(index)]; });
 }
 
-void GaborFeatureExtractorInlinedByBlock::print_images(const common::Image& glyph, const common::Image64_64& normalised) const
+void GaborFeatureExtractorInlinedByBlock::print_images(const common::Image& glyph, const common::Image& normalised) const
 {
 	common::create_directories(debug_log_directory);
 	common::save_image_file(glyph, debug_log_directory / "original_image.tiff");

@@ -42,7 +42,7 @@ private:
 
 	std::int32_t get_aspect_index() const;
 	void check_is_attached() const;
-	void print_images(const common::Image& glyph, const common::Image64_64& normalised) const;
+	void print_images(const common::Image& glyph, const common::Image& normalised) const;
 
 	GaborSettings settings; // the filters are fixed: this gives the order of the features, and what an image is rebuilt with
 	double nb_sigmas = 2.0; // of the bell, from a window's centre to its border

@@ -159,7 +159,7 @@ common::BasicImage rebuild_gabor_image(const std::vector<PlacedGaborKernel>& fil
 		throw common::TextError("can not rebuild an image from " + std::to_string(features.size()) + " features of " +
 			std::to_string(filters.size()) + " Gabor filters");
 	constexpr std::int32_t side = common::Image64_64::side;
-	const std::vector<double> grey(side * side, 100.0);
+	const std::vector<double> grey(common::Image64_64::nb_pixels, 100.0);
 	return {side, side, common::minimize_function({}, GaborImageRecreator(filters, features), grey)};
 }
 

@@ -14,7 +14,8 @@ namespace common {
 
 namespace {
 
-constexpr std::int32_t steps_per_pixel = 64; // of the source; the weights of two neighbours sum to as much
+constexpr int step_bits = 6;
+constexpr std::int32_t steps_per_pixel = 1 << step_bits; // of the source; the weights of two neighbours sum to as much
 
 // A point between two neighbours of a row or column.
 struct SamplePoint
@@ -26,9 +27,9 @@ struct SamplePoint
 // Outside, every pair of white pixels is as good as the next one: -2 and -1, or `length` and the one after it.
 SamplePoint find_sample_point(double steps, std::int32_t length)
 {
-	const double inside = std::clamp(steps, -2.0 * steps_per_pixel, static_cast<double>(length) * steps_per_pixel);
-	const std::int32_t pixel = to_int32(std::floor(inside / steps_per_pixel));
-	return {pixel, static_cast<std::uint32_t>(to_int32(inside - static_cast<double>(pixel) * steps_per_pixel))};
+	const double inside = std::max(-2.0 * steps_per_pixel, std::min(steps, static_cast<double>(length) * steps_per_pixel));
+	const auto whole_steps = static_cast<std::int64_t>(std::floor(inside));
+	return {static_cast<std::int32_t>(whole_steps >> step_bits), static_cast<std::uint32_t>(whole_steps & (steps_per_pixel - 1))};
 }
 
 // Rows of the source, interpolated along x. Each is made once while the rows are asked for from top to bottom.
@@ -111,10 +112,11 @@ void Image64_64::resample(const BasicImage& grey, const BasicBox<double>& box)
 		const SamplePoint point = find_sample_point(y, grey.get_height());
 		const SampledRows::Row& upper = rows[point.pixel];
 		const SampledRows::Row& lower = rows[point.pixel + 1];
-		std::uint8_t* row = get_row(i);
-		for (std::size_t x = 0; x < upper.size(); ++x)
+		std::array<std::uint8_t, side> row;
+		for (std::size_t x = 0; x < row.size(); ++x)
 			row[x] = static_cast<std::uint8_t>(
 				(upper[x] * (steps_per_pixel - point.steps) + lower[x] * point.steps) / (steps_per_pixel * steps_per_pixel));
+		std::copy(row.begin(), row.end(), get_row(i));
 	}
 }
 
@@ -127,7 +129,7 @@ void Image64_64::threshold(std::uint8_t least_white)
 {
 	std::uint8_t* data = get_data();
 	std::transform(
-		data, data + side * side, data, [=](std::uint8_t pixel) { return static_cast<std::uint8_t>(pixel < least_white ? 0 : 255); });
+		data, data + nb_pixels, data, [=](std::uint8_t pixel) { return static_cast<std::uint8_t>(pixel < least_white ? 0 : 255); });
 }
 
 void Image64_64::resize(std::int32_t height, std::int32_t width, ImageKind kind)

@@ -179,8 +179,6 @@ template <DirectedDistance Tree>
 void BoxPartitionTree<Tree>::search_clusters(const Part& part, Search& search) const
 {
 	for (const std::int32_t cluster : part.clusters) {
-		if (!(clusters.lower_bound_to_box(search.from, clusters[cluster].representative_box) <= search.best.distance))
-			continue;
 		const double distance = clusters.distance(search.from, cluster);
 		if (distance <= search.best.distance)
 			search.best = {distance, cluster};

@@ -76,7 +76,7 @@ TEST(GaborBlockExtractor, OrdersFeaturesFromTheMiddleOutwards)
 	const auto permuted = load_attached();
 	const std::vector<double> features = extract(*natural, make_grey_glyph());
 	std::vector<double> expected{features[300]};
-	for (const int block : {12, 13, 17, 18, 6, 7, 8, 11, 16, 9, 14, 19, 21, 22, 23, 24, 0, 1, 2, 3, 4, 5, 10, 15, 20})
+	for (const std::ptrdiff_t block : {12, 13, 17, 18, 6, 7, 8, 11, 16, 9, 14, 19, 21, 22, 23, 24, 0, 1, 2, 3, 4, 5, 10, 15, 20})
 		expected.insert(expected.end(), features.begin() + 12 * block, features.begin() + 12 * (block + 1));
 	EXPECT_EQ(extract(*permuted, make_grey_glyph()), expected);
 	EXPECT_EQ(extract(*permuted->clone(), make_grey_glyph()), expected);
@@ -128,6 +128,21 @@ TEST(GaborBlockExtractor, RefusesWhatItHasNoFiltersFor)
 	for (const common::ImageKind kind : {common::ImageKind::colour, common::ImageKind::four_bytes})
 		EXPECT_EQ(test_support::error_of([&] { extract(*load_attached(), common::BasicImage(8, 8, kind)); }),
 			"FastGaborFeatureExtractor : RGB case not supported");
+}
+
+TEST(GaborBlockExtractor, RebuildsAnImageWhereItsFeaturesLie)
+{
+	const auto extractor = load_attached({.radius = 1.0, .nb_sigmas = 16.0}); // small filters are fast
+	std::vector<double> features(301);
+	features[25] = 400.0; // in the window around column 42, row 30
+	const common::BasicImage image = extractor->rebuild_image(features);
+	for (std::int32_t y = 0; y < 64; ++y)
+		for (std::int32_t x = 0; x < 64; ++x) {
+			const std::uint32_t grey = image.get_pixel(x, y);
+			const bool is_near = std::abs(x - 42) <= 3 && std::abs(y - 30) <= 3;
+			EXPECT_TRUE(is_near || (grey != 0 && grey != 255)) << x << ' ' << y;
+		}
+	EXPECT_EQ(test_support::error_of([&] { extractor->rebuild_image({1.0}); }), "can not rebuild an image from 1 features");
 }
 
 TEST(GaborBlockExtractor, WritesItsImagesIntoAFolderThatItMakes)

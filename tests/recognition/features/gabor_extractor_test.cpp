@@ -20,8 +20,8 @@ TEST(GaborExtractor, ScalesToAMeanAndCaps)
 
 TEST(GaborExtractor, HasAFilterForEachWindowWavelengthAndAngle)
 {
-	for (const auto& [settings, nb_features] : {std::pair(GaborSettings{}, 300), {{.minWavelength = 11}, 150}, {{.minWavelength = 22}, 0},
-			 {{.stepSize = 40, .nbAngles = 1}, 8}})
+	for (const auto& [settings, nb_features] :
+		{std::pair(GaborSettings{}, 300), {{.minWavelength = 11}, 150}, {{.minWavelength = 22}, 0}, {{.stepSize = 40, .nbAngles = 1}, 8}})
 		EXPECT_EQ(GaborFeatureExtractor(settings).get_nb_features(), nb_features);
 	for (const GaborSettings& settings : {GaborSettings{.stepSize = 0}, {.minWavelength = -1}, {.radius = 0.0}, {.radius = NAN}})
 		EXPECT_NE(test_support::error_of([&] { GaborFeatureExtractor{settings}; }), "no error");

@@ -55,7 +55,7 @@ TEST(NormalisedGlyph, WithoutInkIsWhite)
 		EXPECT_EQ(glyph.spread_x, 0.0);
 		EXPECT_EQ(glyph.spread_y, 0.0);
 		const std::uint8_t* pixels = glyph.image.get_data();
-		EXPECT_TRUE(std::all_of(pixels, pixels + 64 * 64, [](int pixel) { return pixel == 255; }));
+		EXPECT_TRUE(std::all_of(pixels, pixels + common::Image64_64::nb_pixels, [](int pixel) { return pixel == 255; }));
 	}
 }
 

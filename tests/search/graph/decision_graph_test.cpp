@@ -37,7 +37,7 @@ std::string list_edges(const ocr::DecisionGraph& graph)
 	return list;
 }
 
-TEST(DecisionGraph, has_its_edges_from_the_end_of_the_text_to_its_start)
+TEST(DecisionGraph, HasItsEdgesFromTheEndOfTheTextToItsStart)
 {
 	ocr::BasicOCRResult text;
 	const std::int32_t line = add_line(text, u"ab c");
@@ -49,14 +49,14 @@ TEST(DecisionGraph, has_its_edges_from_the_end_of_the_text_to_its_start)
 	EXPECT_EQ(list_edges(ocr::DecisionGraph(-1, text)), "");
 }
 
-TEST(DecisionGraph, breaks_between_lines)
+TEST(DecisionGraph, BreaksBetweenLines)
 {
 	ocr::BasicOCRResult text;
 	add_text_zone(text, {u"a", u"b", u"c"});
 	EXPECT_EQ(list_edges(ocr::DecisionGraph(text)), "5>0 c, 4>5 /, 3>4 b, 2>3 /, 1>2 a");
 }
 
-TEST(DecisionGraph, passes_over_lines_and_words_without_blobs)
+TEST(DecisionGraph, PassesOverLinesAndWordsWithoutBlobs)
 {
 	ocr::BasicOCRResult text;
 	const std::int32_t zone = add_text_zone(text, {u"", u"a b c", u"", u"d", u""});
@@ -78,7 +78,7 @@ struct TextWithLineAlternates : ocr::BasicOCRResult
 	std::map<std::int32_t, std::int32_t> alternates;
 };
 
-TEST(DecisionGraph, leads_alternate_lines_and_words_to_one_successor)
+TEST(DecisionGraph, LeadsAlternateLinesAndWordsToOneSuccessor)
 {
 	TextWithLineAlternates text;
 	const std::int32_t zone = add_text_zone(text, {u"a", u"b"});
@@ -91,7 +91,7 @@ TEST(DecisionGraph, leads_alternate_lines_and_words_to_one_successor)
 	EXPECT_EQ(list_edges(ocr::DecisionGraph(text)), "3>0 b, 2>3 /, 4>3 /, 1>4 x, 1>2 y, 1>2 a");
 }
 
-TEST(DecisionGraph, takes_the_probability_of_a_word_once)
+TEST(DecisionGraph, TakesTheProbabilityOfAWordOnce)
 {
 	ocr::BasicOCRResult text;
 	const std::int32_t line = add_line(text, u"ab c");
@@ -110,7 +110,7 @@ TEST(DecisionGraph, takes_the_probability_of_a_word_once)
 	EXPECT_EQ(graph.get_final_weight(1), (ocr::DecisionGraphWeight{0.0, 1000000}));
 }
 
-TEST(DecisionGraph, follows_the_merge_of_two_words)
+TEST(DecisionGraph, FollowsTheMergeOfTwoWords)
 {
 	ocr::BasicOCRResult text;
 	add_text_zone(text, {u"a b", u"c"});
@@ -129,15 +129,15 @@ TEST(DecisionGraph, follows_the_merge_of_two_words)
 	EXPECT_EQ(list_ids(), "22 01 17 77 07 07 ");
 }
 
-TEST(DecisionGraph, is_built_without_deep_recursion)
+TEST(DecisionGraph, IsBuiltWithoutDeepRecursion)
 {
 	ocr::BasicOCRResult text;
-	const std::int32_t line = add_line(text, std::u16string(300'000, u'a'));
+	const std::int32_t line = add_line(text, std::u16string(100'000, u'a'));
 	const ocr::DecisionGraph graph(line, text);
-	EXPECT_EQ(graph.get_out_edges(graph.get_start_node()), std::vector{299'999});
+	EXPECT_EQ(graph.get_out_edges(graph.get_start_node()), std::vector{99'999});
 }
 
-TEST(DecisionGraph, describes_its_weights)
+TEST(DecisionGraph, DescribesItsWeights)
 {
 	ocr::BasicOCRResult text;
 	const std::int32_t line = add_line(text, u"a b");

@@ -2,6 +2,7 @@
 
 #include "tests/search/pair_model.hpp"
 #include "tests/search/readings.hpp"
+#include "tests/support/files.hpp"
 
 #include <boost/regex.hpp>
 #include <gtest/gtest.h>
@@ -9,7 +10,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
-#include <random>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -35,9 +36,6 @@ int draw(const std::filesystem::path& path)
 class GraphVizExport : public testing::Test
 {
 protected:
-	GraphVizExport() : folder(std::filesystem::path(testing::TempDir()) / "graphviz_export") {}
-	~GraphVizExport() override { std::filesystem::remove_all(folder); }
-
 	// The first character may also be an x or a y.
 	std::int32_t add_line_with_alternatives(std::u16string_view characters)
 	{
@@ -48,11 +46,12 @@ protected:
 		return line;
 	}
 
-	const std::filesystem::path folder;
+	const test_support::TemporaryFolder temporary;
+	const std::filesystem::path folder = temporary.path;
 	ocr::BasicOCRResult text;
 };
 
-TEST_F(GraphVizExport, writes_the_last_arc_of_a_node_first)
+TEST_F(GraphVizExport, WritesTheLastArcOfANodeFirst)
 {
 	const std::int32_t line = page_builder::add_line(text, u"a b");
 	ocr::export_decision_graph(folder / "graph.dot", std::make_shared<ocr::DecisionGraph>(line, text));
@@ -61,7 +60,7 @@ TEST_F(GraphVizExport, writes_the_last_arc_of_a_node_first)
 	EXPECT_EQ(draw(folder / "graph.dot"), 0);
 }
 
-TEST_F(GraphVizExport, leaves_out_most_of_what_was_not_read)
+TEST_F(GraphVizExport, LeavesOutMostOfWhatWasNotRead)
 {
 	const std::int32_t line = add_line_with_alternatives(u"ab");
 	const auto graph = compose_with_language_models(std::make_shared<ocr::DecisionGraph>(line, text), {}, {}).full_graph;
@@ -78,7 +77,7 @@ TEST_F(GraphVizExport, leaves_out_most_of_what_was_not_read)
 	}
 }
 
-TEST_F(GraphVizExport, draws_compositions)
+TEST_F(GraphVizExport, DrawsCompositions)
 {
 	const std::int32_t line = add_line_with_alternatives(u"ab\"");
 	const std::vector<std::shared_ptr<ocr::LanguageModel>> models = {make_pair_model([](char16_t, char16_t) { return 0.5; })};

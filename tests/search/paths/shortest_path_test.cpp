@@ -4,14 +4,16 @@
 #include "search/paths/search_log.hpp"
 #include "tests/search/pair_model.hpp"
 #include "tests/search/readings.hpp"
+#include "tests/support/files.hpp"
 
 #include <boost/regex.hpp>
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <fstream>
+#include <memory>
 #include <random>
-#include <sstream>
+#include <string>
+#include <vector>
 
 namespace {
 
@@ -49,7 +51,7 @@ std::int32_t add_random_line(ocr::BasicOCRResult& text, std::mt19937& random)
 	return line;
 }
 
-TEST(ShortestPath, is_the_best_of_all_paths)
+TEST(ShortestPath, IsTheBestOfAllPaths)
 {
 	std::mt19937 random(7);
 	const auto weigh = [](char16_t previous, char16_t next) {
@@ -91,15 +93,14 @@ protected:
 // With a "w" in place of each weight.
 std::string read_log(const std::filesystem::path& path)
 {
-	std::ostringstream content;
-	content << std::ifstream(path).rdbuf();
 	const boost::regex weight(R"([^ =]+ \( real nb pixels = \S+ nb pixels = [^)]+\))");
-	return boost::regex_replace(content.str(), weight, "w");
+	return boost::regex_replace(test_support::read_file(path), weight, "w");
 }
 
-TEST_F(SmallSearch, logs_its_steps)
+TEST_F(SmallSearch, LogsItsSteps)
 {
-	const std::filesystem::path path = std::filesystem::path(testing::TempDir()) / "logs_its_steps" / "log.txt";
+	const test_support::TemporaryFolder folder;
+	const std::filesystem::path path = folder.path / "log.txt";
 	{
 		ocr::ShortestPathDebugLog log(path);
 		const ocr::ShortestPathResult search = compute_shortest_path(*graph, ocr::SimpleDistanceToEndMap(*graph), &log);
@@ -143,7 +144,6 @@ current node is best node so far
  -- pop node = 1 (priority at insert time=w)
 priority of stacked element not up to date. skipping... (up to date priority=w)
 )");
-	std::filesystem::remove_all(path.parent_path());
 }
 
 // Answers too little for one node, as a step-1 graph may.
@@ -164,7 +164,7 @@ private:
 	ocr::NodeHandle underrated;
 };
 
-TEST_F(SmallSearch, keeps_the_way_to_a_visited_node)
+TEST_F(SmallSearch, KeepsTheWayToAVisitedNode)
 {
 	const ocr::SimpleDistanceToEndMap distances(*graph);
 	ocr::NodeHandle between_a_and_b;
@@ -176,7 +176,7 @@ TEST_F(SmallSearch, keeps_the_way_to_a_visited_node)
 	EXPECT_EQ(readings::read_best_path(search, *graph), u"Wc");
 }
 
-TEST_F(SmallSearch, keeps_the_first_of_equal_readings)
+TEST_F(SmallSearch, KeepsTheFirstOfEqualReadings)
 {
 	text.blobs[b].local_proba = 0.9;
 	readings::add_alternative(text, b, u"y", 0.9, text.get_next_blob(b));
@@ -186,7 +186,7 @@ TEST_F(SmallSearch, keeps_the_first_of_equal_readings)
 	EXPECT_EQ(readings::read_best_path(search, *graph), u"azc"); // the last alternative's edge is the first
 }
 
-TEST(ShortestPath, of_an_empty_text_ends_where_it_starts)
+TEST(ShortestPath, OfAnEmptyTextEndsWhereItStarts)
 {
 	const ocr::BasicOCRResult text;
 	const auto graph = compose_with_language_models(std::make_shared<ocr::DecisionGraph>(text), {}, {}).full_graph;
@@ -197,7 +197,7 @@ TEST(ShortestPath, of_an_empty_text_ends_where_it_starts)
 	EXPECT_TRUE(search.get_parent_node(ocr::NodeHandle()).is_empty());
 }
 
-TEST(DistanceToEnd, refuses_a_text_that_never_ends)
+TEST(DistanceToEnd, RefusesATextThatNeverEnds)
 {
 	ocr::BasicOCRResult text;
 	const std::int32_t line = page_builder::add_line(text, u"abc");

@@ -6,6 +6,9 @@
 
 #include <gtest/gtest.h>
 
+#include <memory>
+#include <stdexcept>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -43,7 +46,7 @@ protected:
 	std::int32_t line;
 };
 
-TEST_F(Composition, has_the_arcs_that_all_models_accept)
+TEST_F(Composition, HasTheArcsThatAllModelsAccept)
 {
 	const auto refuse_x = [](char16_t /*previous*/, char16_t next) { return next == u'x' ? -1.0 : 0.5; };
 	const ocr::ComposedGraphs graphs = compose({make_pair_model(no_opinion)}, {make_pair_model(refuse_x), make_pair_model(no_opinion)});
@@ -60,7 +63,7 @@ TEST_F(Composition, has_the_arcs_that_all_models_accept)
 }
 
 // A node of the full graph stems from one of the step-1 graph, an arc from an edge of the decision graph.
-TEST_F(Composition, leads_back_to_what_it_was_made_of)
+TEST_F(Composition, LeadsBackToWhatItWasMadeOf)
 {
 	const Models one = {make_pair_model(no_opinion)};
 	const Models two = {make_pair_model(no_opinion), make_pair_model(no_opinion)};
@@ -79,7 +82,7 @@ TEST_F(Composition, leads_back_to_what_it_was_made_of)
 }
 
 // The sanitizer tells when a handle outlives its pool.
-TEST_F(Composition, survives_a_model_that_fails)
+TEST_F(Composition, SurvivesAModelThatFails)
 {
 	int nb_calls = 0;
 	const auto fail_later = [&](char16_t /*previous*/, char16_t /*next*/) {
@@ -94,7 +97,7 @@ TEST_F(Composition, survives_a_model_that_fails)
 	EXPECT_THROW(decode(), std::runtime_error);
 }
 
-TEST(LanguageModel, clones_its_model)
+TEST(LanguageModel, ClonesItsModel)
 {
 	const std::shared_ptr<ocr::LanguageModel> model = make_pair_model(no_opinion);
 	const std::shared_ptr<ocr::LanguageModel> copy = model->clone();

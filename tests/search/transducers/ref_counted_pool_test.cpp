@@ -10,7 +10,7 @@ namespace {
 struct Tag;
 using Handle = common::RefCountedID<Tag>;
 
-TEST(RefCountedPool, compares_handles_by_their_elements)
+TEST(RefCountedPool, ComparesHandlesByTheirElements)
 {
 	common::RefCountedPool<Tag, int> pool;
 	const Handle seven = pool.make_handle(7, 1);
@@ -22,7 +22,7 @@ TEST(RefCountedPool, compares_handles_by_their_elements)
 	EXPECT_EQ(Handle(), Handle());
 }
 
-TEST(RefCountedPool, frees_an_element_with_its_last_handle)
+TEST(RefCountedPool, FreesAnElementWithItsLastHandle)
 {
 	common::RefCountedPool<Tag, std::shared_ptr<int>> pool;
 	const auto element = std::make_shared<int>(1);
@@ -39,7 +39,7 @@ TEST(RefCountedPool, frees_an_element_with_its_last_handle)
 	EXPECT_EQ(element.use_count(), 1);
 }
 
-TEST(RefCountedPool, takes_the_slot_freed_last_first)
+TEST(RefCountedPool, TakesTheSlotFreedLastFirst)
 {
 	common::RefCountedPool<Tag, int> pool;
 	Handle first = pool.make_handle(1);
@@ -55,7 +55,7 @@ TEST(RefCountedPool, takes_the_slot_freed_last_first)
 }
 
 // A composed element holds handles into the pools of what it is composed of.
-TEST(RefCountedPool, passes_the_release_on)
+TEST(RefCountedPool, PassesTheReleaseOn)
 {
 	common::RefCountedPool<Tag, std::shared_ptr<int>> below;
 	common::RefCountedPool<Tag, Handle> above;

@@ -9,7 +9,7 @@ namespace {
 
 using ocr::AverageProba;
 
-TEST(Weights, are_written_with_sixteen_digits)
+TEST(Weights, AreWrittenWithSixteenDigits)
 {
 	const std::pair<double, const char*> cases[] = {{0.5, "5.000000000000000e-1"}, {1.0, "1.000000000000000"}, {0.0, "0"},
 		{0.3, "3.000000000000000e-1"}, {1000.0, "1.000000000000000e+3"}, {1e9, "1.000000000000000e+9"}, {1e-310, "9.999999999999"},
@@ -24,7 +24,7 @@ TEST(Weights, are_written_with_sixteen_digits)
 	EXPECT_EQ(out.str(), "5.000000000000000e-1 ( real nb pixels = 12 nb pixels = 12)");
 }
 
-TEST(Weights, are_compared_by_value_then_by_real_pixels)
+TEST(Weights, AreComparedByValueThenByRealPixels)
 {
 	EXPECT_FALSE(ocr::is_better({0.5, 10, 3}, {0.5, 10, 99}));
 	EXPECT_FALSE(ocr::is_better({0.5, 10, 99}, {0.5, 10, 3}));
@@ -32,13 +32,13 @@ TEST(Weights, are_compared_by_value_then_by_real_pixels)
 	EXPECT_TRUE(ocr::is_better({0.6, 0, 0}, {0.5, 10, 99}));
 }
 
-TEST(Weights, count_pixels_in_single_precision)
+TEST(Weights, CountPixelsInSinglePrecision)
 {
 	constexpr std::int32_t first_inexact = (1 << 24) + 1;
 	EXPECT_EQ(ocr::lift({0.25, first_inexact}), (AverageProba{0.25, 1 << 24, 1 << 24}));
 }
 
-TEST(Weights, extend_a_path_with_crossed_counts)
+TEST(Weights, ExtendAPathWithCrossedCounts)
 {
 	const AverageProba small_blobs = ocr::extend({0.9, 10, 2}, {0.5, 3, 3}); // both count as five pixels, the divisor stays
 	EXPECT_DOUBLE_EQ(small_blobs.value, 1.4);
@@ -47,7 +47,7 @@ TEST(Weights, extend_a_path_with_crossed_counts)
 	EXPECT_EQ(ocr::extend({0.5, 3, 0}, {1.0, 4, 0}), (AverageProba{0.75, 0, 7}));
 }
 
-TEST(Weights, of_a_graph_and_a_model_are_combined)
+TEST(Weights, OfAGraphAndAModelAreCombined)
 {
 	struct Case
 	{
