@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <fstream>
 #include <set>
+#include <stdexcept>
 
 #include <zlib.h>
 
@@ -131,7 +132,9 @@ TEST_F(LexiconBuildTest, TellsWhatIsWrongWithASource)
 		{"", no_words},
 		{"$ accent\n", no_words},
 		{"\xFE\xFF\0a\0\n"s, "utf16 big endian detected. Only UTF8 accepted."},
-		{"\xFF\xFE" "a\0\n\0"s, "utf16 little endian detected. Only UTF8 accepted."},
+		{"\xFF\xFE"
+		 "a\0\n\0"s,
+			"utf16 little endian detected. Only UTF8 accepted."},
 		{"$ Accent\na\n", "The rule Accent doesn't exist. Please check your source dictionary file"},
 		{"$ accent\n$ accent:2\na\n", "The rule accent:2 has already been added. Please check your source dictionary file"},
 		{"$ capitalize_turkic\n$ capitalize\na\n", "The rule capitalize has already been added. Please check your source dictionary file"},
@@ -139,7 +142,8 @@ TEST_F(LexiconBuildTest, TellsWhatIsWrongWithASource)
 		{"$ compound:0\na\n", compound},
 		{"$ compound:x\na\n", compound},
 		{"$a\n$a\n$a\n$a\n$a\n$a\na\n",
-			"The application has detected a number of rules to apply greater than the number of existing rules. Please check your source file."},
+			"The application has detected a number of rules to apply greater than the number of existing rules. Please check your source "
+			"file."},
 	};
 	for (const Case& c : cases) {
 		LexHandle* handle = nullptr;
@@ -148,6 +152,16 @@ TEST_F(LexiconBuildTest, TellsWhatIsWrongWithASource)
 	}
 	make("$ capitalize\n$ capitalize_turkic\n$ accent:3\n$ compound\na\n"); // a parameter holds for the next rules too
 	EXPECT_EQ(lex_getLastError(), cases[std::size(cases) - 1].error) << "success leaves the last error";
+}
+
+// A child has 21 bits. A single word makes as many states as it has bytes.
+TEST_F(LexiconBuildTest, RefusesMoreStatesThanAFileCanHold)
+{
+	constexpr std::size_t max_length = 1 << 21;
+	const std::string word(max_length, 'a');
+	EXPECT_EQ(lex_find_fast(make(word).get(), word.c_str()), 1);
+	EXPECT_THROW(make(word + 'a'), std::runtime_error);
+	EXPECT_STREQ(lex_getLastError(), "There are too many words for one lexicon.");
 }
 
 TEST_F(LexiconBuildTest, TellsWhatIsWrongWithAnInputFile)
@@ -187,8 +201,7 @@ TEST_F(LexiconBuildTest, TellsWhatIsWrongWithAnInputFile)
 	EXPECT_FALSE(std::filesystem::exists(path("out")));
 
 	EXPECT_EQ(lex_build(source.c_str(), path("out").c_str(), version.c_str(), 0, 1, nullptr, source.c_str()), 0);
-	EXPECT_STREQ(
-		lex_getLastError(), "You can not use the functionality of source file already sorted when using lexicons with leaves.\n");
+	EXPECT_STREQ(lex_getLastError(), "You can not use the functionality of source file already sorted when using lexicons with leaves.\n");
 	EXPECT_EQ(lex_uncompile(make("a\n").get(), "/dev/full"), 0);
 	EXPECT_STREQ(lex_getLastError(), "Could not create file - /dev/full");
 }
@@ -198,11 +211,11 @@ TEST_F(LexiconBuildTest, ReadsFilesOfOtherWriters)
 	const std::string file = path("file");
 	const std::string unfit = "FileWriteBuffer : The file - " + file + " does not fit with the normal format.";
 	const std::string advice = " Please re-create the lexicon with a correct version file.";
-	const std::string no_number = "FileWriteBuffer : The file - " + file +
-								  "does not fit with the normal format. An identification number is missing." + advice;
+	const std::string no_number =
+		"FileWriteBuffer : The file - " + file + "does not fit with the normal format. An identification number is missing." + advice;
 	const std::string other_version = "FileWriteBuffer : The file - " + file +
-									  " has been created with a different version of the library. \n          "
-									  "Please create a new lexicon with this library.";
+		" has been created with a different version of the library. \n          "
+		"Please create a new lexicon with this library.";
 	EXPECT_EQ(load_error(file), "BinaryFileReader : file not found - " + file);
 
 	const std::string marker = "\xEF\xBB\xBF";
@@ -210,11 +223,8 @@ TEST_F(LexiconBuildTest, ReadsFilesOfOtherWriters)
 	const std::string head = "\x08\0\0\0"s + empty_stream;
 	const std::string body = "\0\0\0\0\0\0\0\0a\xFF\xFF\xFE"s;
 	const std::pair<std::string, std::string> cases[] = {
-		{"", no_number},
-		{"*12a*", unfit + " The identification number does not fit with a number." + advice},
-		{"*12", unfit + " An identification number is missing." + advice},
-		{"*12*", unfit},
-		{"*12*" + marker + "\0\2"s, unfit},
+		{"", no_number}, {"*12a*", unfit + " The identification number does not fit with a number." + advice},
+		{"*12", unfit + " An identification number is missing." + advice}, {"*12*", unfit}, {"*12*" + marker + "\0\2"s, unfit},
 		{"*12*" + marker + "\0\1\0\0\0\r\0\0\0"s + head + body, other_version},
 		{"*12*" + marker + "\0\2\0\0\0\r\0\0\0"s + head + body, "loaded"},
 		{"*12*" + marker + "\0\2\0\0\0\x0E\0\0\0"s + head + body, unfit},                 // a body of a byte more than there is
@@ -281,7 +291,8 @@ TEST_F(LexiconBuildTest, CompilesRealWordListsExactly)
 			EXPECT_TRUE(read_text(path("uncompiled")) == sorted);
 			const auto is_wrong = [&](const std::string& word) {
 				const std::string longer = word + word.back();
-				return lex_find_fast(handle, word.c_str()) != 1 || lex_find_fast(handle, longer.c_str()) != static_cast<int>(stored.count(longer));
+				return lex_find_fast(handle, word.c_str()) != 1 ||
+					lex_find_fast(handle, longer.c_str()) != static_cast<int>(stored.count(longer));
 			};
 			EXPECT_EQ(std::count_if(stored.begin(), stored.end(), is_wrong), 0);
 		}
