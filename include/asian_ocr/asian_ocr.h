@@ -132,7 +132,7 @@ int asian_get_blob_font_name(ResultHandle* result, int blob);   /* always 5: fon
 
 /* ---- Settings ---- */
 
-/* Limits what the engine may answer to these characters, each upright or rotated. `use_default`: to none, `characters` may be null. */
+/* Lets the engine answer these characters alone, upright or rotated. With `use_default` it may answer all, and `characters` may be null. */
 int asian_set_character_set(EngineHandle* engine, bool use_default, const uint16_t* characters);
 
 /*

@@ -66,9 +66,9 @@ std::int64_t bytes_per_line_for(ImageKind kind, std::int64_t width)
 	}
 }
 
-std::uint8_t* get_row(Pix* pix, std::int32_t y)
+std::uint8_t* get_row(const PixOwner& pix, std::int32_t y)
 {
-	return reinterpret_cast<std::uint8_t*>(pixGetData(pix) + std::ptrdiff_t{y} * pixGetWpl(pix));
+	return reinterpret_cast<std::uint8_t*>(get_line(pix, y));
 }
 
 void copy_colours(const std::uint8_t* from, std::int32_t from_step, std::uint8_t* to, std::int32_t to_step, std::int32_t width)
@@ -104,9 +104,9 @@ ThirdPartyImage to_image(PixOwner source)
 	for (std::int32_t y = 0; y < height; ++y) {
 		std::uint8_t* row = data + y * bytes_per_line;
 		if (kind == ImageKind::colour)
-			copy_colours(get_row(pix.get(), y), 4, row, 3, width);
+			copy_colours(get_row(pix, y), 4, row, 3, width);
 		else
-			std::memcpy(row, get_row(pix.get(), y), static_cast<std::size_t>(bytes_per_line));
+			std::memcpy(row, get_row(pix, y), static_cast<std::size_t>(bytes_per_line));
 	}
 	const std::int32_t resolution_x = pixGetXRes(pix.get());
 	const std::int32_t resolution_y = pixGetYRes(pix.get());
@@ -135,9 +135,9 @@ PixOwner to_pix(const ThirdPartyImage& image)
 	for (std::int32_t y = 0; y < image.height; ++y) {
 		const std::uint8_t* row = image.data + std::ptrdiff_t{y} * image.bytes_per_line;
 		if (image.kind == ImageKind::colour)
-			copy_colours(row, 3, get_row(pix.get(), y), 4, image.width);
+			copy_colours(row, 3, get_row(pix, y), 4, image.width);
 		else
-			std::memcpy(get_row(pix.get(), y), row, row_size);
+			std::memcpy(get_row(pix, y), row, row_size);
 	}
 	pixEndianByteSwap(pix.get());
 	pixSetResolution(pix.get(), image.resolution_x, image.resolution_y);

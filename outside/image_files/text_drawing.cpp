@@ -10,6 +10,7 @@
 #include <exception>
 #include <filesystem>
 #include <string_view>
+#include <system_error>
 
 namespace {
 
@@ -24,7 +25,8 @@ bool has_asian_glyphs(FT_Face face)
 // The first font of the system that has all Asian scripts.
 FT_Face open_asian_font(FT_Library library)
 {
-	for (const auto& entry : std::filesystem::recursive_directory_iterator("/usr/share/fonts")) {
+	std::error_code no_fonts;
+	for (const auto& entry : std::filesystem::recursive_directory_iterator("/usr/share/fonts", no_fonts)) {
 		FT_Face face = nullptr;
 		if (!entry.is_regular_file() || FT_New_Face(library, entry.path().c_str(), 0, &face) != 0)
 			continue;
@@ -95,7 +97,7 @@ void draw_text(const Canvas& canvas, FT_Face face, std::string_view text, double
 	using Characters = boost::u8_to_u32_iterator<const char*>;
 	const char* const end = text.data() + text.size();
 	for (Characters character(text.data(), text.data(), end); character != Characters(end, text.data(), end); ++character) {
-		if (FT_Load_Char(face, *character, FT_LOAD_RENDER) != 0)
+		if (FT_Load_Char(face, *character, FT_LOAD_RENDER | FT_LOAD_NO_BITMAP) != 0)
 			continue;
 		const FT_GlyphSlot glyph = face->glyph;
 		canvas.draw(glyph->bitmap, static_cast<std::int32_t>(std::lround(x)) + glyph->bitmap_left,

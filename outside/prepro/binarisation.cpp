@@ -43,7 +43,7 @@ public:
 	static constexpr std::int32_t radius = 2;
 	static constexpr std::int32_t size = (2 * radius + 1) * (2 * radius + 1);
 
-	explicit WindowSums(GreyRows& grey_rows) : page(grey_rows), column_sums(static_cast<std::size_t>(page.get_padded_width()) + 2 * radius)
+	explicit WindowSums(GreyRows& grey_rows) : page(grey_rows), column_sums(static_cast<std::size_t>(page.get_padded_width() + 2 * radius))
 	{
 		for (std::int32_t y = -radius - 1; y < radius; ++y)
 			add_row(y, 1);
@@ -80,7 +80,7 @@ private:
 std::uint8_t sharpen(std::int32_t threshold, std::uint16_t window_sum)
 {
 	const std::int32_t surroundings = window_sum / WindowSums::size;
-	return static_cast<std::uint8_t>(std::max(threshold, (surroundings + threshold * 13 / 16) / 2));
+	return static_cast<std::uint8_t>(std::max(threshold, (surroundings + threshold * 25 / 32) / 2));
 }
 
 }

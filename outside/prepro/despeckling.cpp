@@ -65,6 +65,7 @@ void despeckle(const Bitmap& bitmap, std::int32_t max_size)
 		return;
 	const std::int32_t nb_bytes = bitmap.get_row_size();
 	HookedVector<Pixel> speck;
+	speck.reserve(32);
 	for (std::int32_t y = 0; y < bitmap.height; ++y) {
 		const std::uint8_t* row = bitmap.get_row(y);
 		for (std::int32_t byte = 0; byte < nb_bytes; ++byte) {

@@ -79,7 +79,12 @@ std::int32_t find_usual_size(const HookedVector<Span>& spans)
 	return *middle;
 }
 
-// The part of a crossed column that belongs to the rule: nothing where a stroke goes through it, else all but the stroke that ends on it.
+bool is_free(const Span& span, std::int32_t rule_thickness)
+{
+	return span.size() <= rule_thickness + rough_edge;
+}
+
+// The part of a column that belongs to the rule: nothing where a stroke goes through it, else all but the stroke that ends on it.
 Span cut_to_rule(Span column, Span rule)
 {
 	const bool is_crossed_above = column.top < rule.top - rough_edge;
@@ -89,22 +94,36 @@ Span cut_to_rule(Span column, Span rule)
 	return {.top = is_crossed_above ? rule.top : column.top, .bottom = is_crossed_below ? rule.bottom : column.bottom};
 }
 
-void remove_rule(const PixOwner& page, const Pix* stroke, const Box& place, std::int32_t max_thickness)
+// A row of letters that touch each other has long strokes too, but other strokes meet them at every step.
+// A rule is met here and there, or runs on where there is no text.
+bool is_rule(const HookedVector<Span>& spans, std::int32_t thickness, std::int32_t min_length)
 {
-	const HookedVector<Span> spans = find_spans(page, stroke, place, max_thickness);
-	const std::int32_t thickness = find_usual_size(spans);
-	const auto is_free = [thickness](const Span& span) { return span.size() <= thickness + rough_edge; };
-	const auto nb_crossed = static_cast<std::size_t>(std::ranges::count_if(spans, [&](const Span& span) { return !is_free(span); }));
-	// Letters that touch each other have a stroke at every step, a rule is crossed here and there.
-	if (thickness > max_thickness || nb_crossed > spans.size() / 10)
-		return;
+	std::int32_t nb_crossed = 0;
+	std::int32_t free_length = 0;
+	std::int32_t longest_free_length = 0;
+	for (const Span& span : spans) {
+		if (is_free(span, thickness)) {
+			longest_free_length = std::max(longest_free_length, ++free_length);
+		} else {
+			free_length = 0;
+			++nb_crossed;
+		}
+	}
+	return nb_crossed <= static_cast<std::int32_t>(spans.size()) / 16 || longest_free_length >= min_length / 2;
+}
 
-	Span rule = *std::ranges::find_if(spans, is_free);
+void remove_stroke_if_rule(const PixOwner& page, const Pix* stroke, const Box& place, RuleSize size)
+{
+	const HookedVector<Span> spans = find_spans(page, stroke, place, size.max_thickness);
+	const std::int32_t thickness = find_usual_size(spans);
+	if (thickness > size.max_thickness || !is_rule(spans, thickness, size.min_length))
+		return;
+	Span rule = *std::ranges::find_if(spans, [thickness](const Span& span) { return is_free(span, thickness); });
 	for (std::int32_t x = 0; x < place.w; ++x) {
-		const Span column = spans[static_cast<std::size_t>(x)];
-		if (is_free(column))
+		const Span& column = spans[static_cast<std::size_t>(x)];
+		if (is_free(column, thickness))
 			rule = column;
-		clear_span(page, place.x + x, is_free(column) ? column : cut_to_rule(column, rule));
+		clear_span(page, place.x + x, cut_to_rule(column, rule));
 	}
 }
 
@@ -117,7 +136,7 @@ bool remove_horizontal_rules(const PixOwner& page, RuleSize size)
 {
 	// A slightly skew rule has a run in each row that is much shorter than itself.
 	const std::int32_t min_run = std::max(1, size.min_length / 4);
-	const PixOwner runs(pixOpenBrick(nullptr, page.get(), min_run, 1));
+	const PixOwner runs(pixOpenCompBrick(nullptr, page.get(), min_run, 1));
 	Pixa* pieces = nullptr;
 	Boxa* places = runs ? pixConnComp(runs.get(), &pieces, 8) : nullptr;
 	boxaDestroy(&places); // the pieces have them too
@@ -127,7 +146,7 @@ bool remove_horizontal_rules(const PixOwner& page, RuleSize size)
 	for (l_int32 i = 0; i < strokes->n; ++i) {
 		const Box& place = *strokes->boxa->box[i];
 		if (place.w >= size.min_length)
-			remove_rule(page, strokes->pix[i], place, size.max_thickness);
+			remove_stroke_if_rule(page, strokes->pix[i], place, size);
 	}
 	return true;
 }

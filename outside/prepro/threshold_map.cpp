@@ -7,7 +7,7 @@ namespace {
 
 // In cells. The widths suit pages of 150 to 600 dpi.
 constexpr l_int32 widest_stroke = 13;
-constexpr l_int32 text_neighbourhood = 25;
+constexpr l_int32 text_neighbourhood = 9;
 // In blocks of cells.
 constexpr l_int32 block_size = 8;
 constexpr l_int32 widest_solid_area = 25;
@@ -51,14 +51,14 @@ PixOwner find_ink_depth(const PixOwner& paper, const PixOwner& cells)
 	return PixOwner(depth ? pixDilateGray(depth.get(), text_neighbourhood, text_neighbourhood) : nullptr);
 }
 
-// Ink that is lighter than the usual threshold moves it up, as far as half way to the paper.
+// Ink that is lighter than the usual threshold moves it up, yet never too near to the paper and its noise.
 std::int32_t choose_threshold(std::int32_t paper, std::int32_t ink_depth, const BinarizationLevels& levels)
 {
 	const std::int32_t usual = paper * levels.threshold / 255;
 	const std::int32_t ink = paper - ink_depth;
 	if (ink <= usual || ink_depth < levels.contrast)
 		return usual;
-	return std::min(usual + 2 * (ink - usual), (ink + paper) / 2);
+	return std::min(usual + 2 * (ink - usual), paper - ink_depth * 2 / 3);
 }
 
 }

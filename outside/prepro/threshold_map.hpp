@@ -9,6 +9,6 @@ struct BinarizationLevels
 	std::int32_t contrast = 40;   // between paper and the faintest ink
 };
 
-// The darkest level that is still paper, for each cell of the page: up to it a pixel is black.
+// The lightest level that is still ink, for each cell of the page.
 constexpr std::int32_t cell_size = 4;
 PixOwner make_threshold_map(GreyRows& page, const BinarizationLevels& levels); // null without memory

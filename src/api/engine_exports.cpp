@@ -6,7 +6,6 @@
 #include <new>
 #include <vector>
 
-using api::engine_of;
 using api::Holder;
 using api::holder_of;
 using api::run_guarded;
@@ -79,12 +78,12 @@ void asian_close(EngineHandle* engine)
 
 void* asian_underlying_engine(EngineHandle* engine)
 {
-	return engine->engine.get();
+	return engine == nullptr ? nullptr : engine->engine.get();
 }
 
 const char* asian_get_last_error(EngineHandle* engine)
 {
-	return engine->last_error.c_str();
+	return engine == nullptr ? "no memory" : engine->last_error.c_str(); // creating it failed so early
 }
 
 ResultHandle* asian_create_ocr_result(void)

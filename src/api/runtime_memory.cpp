@@ -1,8 +1,8 @@
 // The C++ runtime inside the library keeps a block for exceptions that are thrown when memory is short.
 // Without this, each unloading of the library would leak it.
 
-namespace __gnu_cxx {
-void __freeres();
+namespace __gnu_cxx { // NOLINT(bugprone-reserved-identifier)
+void __freeres();     // NOLINT(bugprone-reserved-identifier)
 }
 
 namespace {

@@ -33,8 +33,9 @@ std::vector<std::int32_t> collect_reachable(std::int32_t first, const Next& next
 			found.push_back(id);
 	};
 	visit(first);
-	for (std::size_t i = 0; i < found.size(); ++i) {
-		const std::int32_t id = found[i];
+	std::size_t nb_followed = 0;
+	while (nb_followed < found.size()) {
+		const std::int32_t id = found[nb_followed++];
 		visit(next_of(id));
 		visit(alternative_of(id));
 	}
@@ -69,10 +70,10 @@ std::int32_t sort_alternatives(common::Pool<Element>& pool, std::int32_t first)
 		return std::pair(sortable(pool[id].global_proba), sortable(pool[id].local_proba));
 	};
 	std::stable_sort(alternatives.begin(), alternatives.end(), [&](std::int32_t a, std::int32_t b) { return probas(a) > probas(b); });
-	std::int32_t following = -1;
-	for (auto id = alternatives.rbegin(); id != alternatives.rend(); ++id)
-		pool[*id].first_alternate = std::exchange(following, *id);
-	return following;
+	for (std::size_t i = 1; i < alternatives.size(); ++i)
+		pool[alternatives[i - 1]].first_alternate = alternatives[i];
+	pool[alternatives.back()].first_alternate = -1;
+	return alternatives.front();
 }
 
 // Orders every list of alternatives that `first` leads to and points each link into a list at its best element, which is the answer

@@ -14,13 +14,13 @@ char16_t first_character(const BasicBlob& blob)
 	return blob.value.empty() ? u'\0' : blob.value.front();
 }
 
-// Our own engine and the host's know what each proposes, so the better proposal of a character replaces the other.
+// Of these two the better proposal of a character replaces the other.
 bool are_rival_engines(EngineType a, EngineType b)
 {
 	return (a == EngineType::VEXA && b == EngineType::ZORV) || (a == EngineType::ZORV && b == EngineType::VEXA);
 }
 
-// Only candidates of the same ink compare, so the pixels must be equal.
+// Candidates compare only when they cover the same ink, which shows in their pixels.
 bool is_outdone(const BasicBlob& blob, const common::Pool<BasicBlob>& blobs, const std::vector<std::int32_t>& alternatives)
 {
 	const BasicBlob* best_of_character = &blob;
@@ -36,13 +36,39 @@ bool is_outdone(const BasicBlob& blob, const common::Pool<BasicBlob>& blobs, con
 	return are_rival_engines(best_of_character->engine_type, blob.engine_type);
 }
 
+// Notes with each alternative which other engines proposed the same value.
+void record_agreement(common::Pool<BasicBlob>& blobs, const std::vector<std::int32_t>& alternatives)
+{
+	std::map<EngineType, std::u16string> proposals;
+	for (const std::int32_t blob : alternatives) {
+		if (blobs[blob].is_engine_proposal)
+			proposals[blobs[blob].engine_type] = blobs[blob].value;
+	}
+	for (const std::int32_t blob : alternatives) {
+		BasicBlob& record = blobs[blob];
+		for (const auto& [engine, value] : proposals) {
+			if (value == record.value && engine != record.engine_type)
+				record.agreeing_engines.push_back(engine);
+		}
+	}
 }
+
+std::vector<std::int32_t> collect_text_words(const OCRResult& result)
+{
+	std::vector<std::int32_t> words;
+	for (const std::int32_t line : collect_text_lines(result)) {
+		for (std::int32_t word = result.get_first_word(line); word >= 0; word = result.get_next_word(word))
+			words.push_back(word);
+	}
+	return words;
+}
+
+}
+
 void BasicOCRResult::prune_alternatives()
 {
-	for (const std::int32_t line : collect_text_lines(*this)) {
-		for (std::int32_t word = lines[line].first_word; word >= 0; word = words[word].next_word)
-			prune_word_alternatives(word);
-	}
+	for (const std::int32_t word : collect_text_words(*this))
+		prune_word_alternatives(word);
 }
 
 void BasicOCRResult::prune_word_alternatives(std::int32_t word)
@@ -81,10 +107,8 @@ void BasicOCRResult::drop_outdone_alternatives(std::int32_t& head)
 
 void BasicOCRResult::mark_agreeing_engines()
 {
-	for (const std::int32_t line : collect_text_lines(*this)) {
-		for (std::int32_t word = lines[line].first_word; word >= 0; word = words[word].next_word)
-			mark_agreeing_engines_of_word(word);
-	}
+	for (const std::int32_t word : collect_text_words(*this))
+		mark_agreeing_engines_of_word(word);
 }
 
 void BasicOCRResult::mark_agreeing_engines_of_word(std::int32_t word)
@@ -98,20 +122,9 @@ void BasicOCRResult::mark_agreeing_engines_of_word(std::int32_t word)
 			continue;
 		const std::vector<std::int32_t> alternatives = lattice::collect_alternatives(blobs, head);
 		seen.insert(alternatives.begin(), alternatives.end());
-
-		std::map<EngineType, std::u16string> proposals;
-		for (const std::int32_t blob : alternatives) {
-			if (blobs[blob].is_engine_proposal)
-				proposals[blobs[blob].engine_type] = blobs[blob].value;
-		}
-		for (const std::int32_t blob : alternatives) {
-			BasicBlob& record = blobs[blob];
-			for (const auto& [engine, value] : proposals) {
-				if (value == record.value && engine != record.engine_type)
-					record.agreeing_engines.push_back(engine);
-			}
-			pending.push_back(record.next_blob);
-		}
+		record_agreement(blobs, alternatives);
+		for (const std::int32_t blob : alternatives)
+			pending.push_back(blobs[blob].next_blob);
 	}
 }
 

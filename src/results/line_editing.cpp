@@ -6,7 +6,8 @@
 #include "results/result_internals.hpp"
 
 #include <algorithm>
-#include <optional>
+#include <initializer_list>
+#include <unordered_map>
 #include <utility>
 
 namespace ocr {
@@ -29,15 +30,6 @@ std::int32_t find_last_word(const common::Pool<BasicWord>& words, std::int32_t f
 		last = word;
 	}
 	return last;
-}
-
-// From `first` up to `end`, which doesn't count.
-std::optional<Box> unite_word_boxes(const common::Pool<BasicWord>& words, std::int32_t first, std::int32_t end = -1)
-{
-	std::optional<Box> box;
-	for (std::int32_t word = first; word >= 0 && word != end; word = words[word].next_word)
-		box = box ? united(*box, words[word].coordinates) : words[word].coordinates;
-	return box;
 }
 
 void sort_lines(const common::Pool<BasicLine>& lines, std::vector<std::int32_t>& ids, common::TextDirection direction)
@@ -102,6 +94,18 @@ std::vector<WordGap> collect_gaps(const common::Pool<BasicWord>& words, std::int
 			gaps.push_back({-box.left, -next_box.right, next});
 	}
 	return gaps;
+}
+
+// Cuts the parts of a line out of its image.
+void split_image(common::Pool<BasicLine>& lines, const BasicLine& whole, std::initializer_list<std::int32_t> parts)
+{
+	if (!whole.image)
+		return;
+	const common::ImageAsRuns runs(*whole.image);
+	for (const std::int32_t part : parts) {
+		const common::BasicBox<std::int32_t> box = common::to_int32(relative_to(whole.coordinates, lines[part].coordinates));
+		lines[part].image = std::make_shared<common::BasicImage>(runs.to_basic_image_in_box(box));
+	}
 }
 
 // The links that lead to the lines of some chains.
@@ -174,22 +178,22 @@ void BasicOCRResult::append_line_words(std::int32_t line, std::int32_t other)
 
 bool BasicOCRResult::merge_zone_lines_in_order(std::int32_t zone)
 {
-	const std::int32_t first = get_first_line(zone);
-	if (first < 0 || lines[first].next_line < 0)
-		return false;
-	for (std::int32_t line = lines[first].next_line; line >= 0; line = lines[line].next_line)
-		append_line_words(first, line);
-	lines[first].next_line = -1;
-	return true;
+	return merge_zone_lines(zone, false);
 }
 
 bool BasicOCRResult::merge_zone_lines_reversed(std::int32_t zone)
+{
+	return merge_zone_lines(zone, true);
+}
+
+bool BasicOCRResult::merge_zone_lines(std::int32_t zone, bool reversed)
 {
 	const std::int32_t first = get_first_line(zone);
 	if (first < 0 || lines[first].next_line < 0)
 		return false;
 	for (std::int32_t line = lines[first].next_line; line >= 0; line = lines[line].next_line) {
-		std::swap(lines[first].first_word, lines[line].first_word);
+		if (reversed)
+			std::swap(lines[first].first_word, lines[line].first_word);
 		append_line_words(first, line);
 	}
 	lines[first].next_line = -1;
@@ -204,7 +208,7 @@ void BasicOCRResult::merge_one_character_lines()
 			continue;
 		const common::TextDirection direction = zones[zone].text_direction;
 		const bool in_order = direction == common::TextDirection::horizontal || direction == common::TextDirection::right_to_left;
-		if (!(in_order ? merge_zone_lines_in_order(zone) : merge_zone_lines_reversed(zone)))
+		if (!merge_zone_lines(zone, !in_order))
 			continue;
 		any_merged = true;
 		if (direction == common::TextDirection::horizontal)
@@ -236,33 +240,24 @@ std::int32_t BasicOCRResult::split_line_at_word(std::int32_t line, std::int32_t 
 		last_kept = words[last_kept].next_word;
 	if (last_kept < 0)
 		return -1;
-	const Box whole_box = lines[line].coordinates;
-	const std::shared_ptr<common::BasicImage> whole_image = lines[line].image;
 	words[last_kept].next_word = -1;
-	recompute_line_box(line);
-	lines[line].has_continued_word = false;
-
+	const BasicLine whole = lines[line];
 	const std::int32_t new_line = lines.add({
-		.next_line = lines[line].next_line,
-		.next_line_in_row = lines[line].next_line_in_row,
-		.next_line_in_page = lines[line].next_line_in_page,
+		.next_line = whole.next_line,
+		.next_line_in_row = whole.next_line_in_row,
+		.next_line_in_page = whole.next_line_in_page,
 		.first_word = word,
-		.global_proba = lines[line].global_proba,
-		.is_inverted = lines[line].is_inverted,
+		.global_proba = whole.global_proba,
+		.is_inverted = whole.is_inverted,
 	});
-	recompute_line_box(new_line);
 	lines[line].next_line = new_line;
 	lines[line].next_line_in_page = new_line;
-	if (lines[line].next_line_in_row >= 0)
+	if (whole.next_line_in_row >= 0)
 		lines[line].next_line_in_row = new_line;
-
-	if (whole_image) {
-		const common::ImageAsRuns runs(*whole_image);
-		for (const std::int32_t part : {line, new_line}) {
-			const common::BasicBox<std::int32_t> box = common::to_int32(relative_to(whole_box, lines[part].coordinates));
-			lines[part].image = std::make_shared<common::BasicImage>(runs.to_basic_image_in_box(box));
-		}
-	}
+	lines[line].has_continued_word = false;
+	recompute_line_box(line);
+	recompute_line_box(new_line);
+	split_image(lines, whole, {line, new_line});
 	return new_line;
 }
 
@@ -320,8 +315,13 @@ void BasicOCRResult::delete_lines(const std::vector<std::int32_t>& ids, std::int
 
 void BasicOCRResult::recompute_line_box(std::int32_t line)
 {
-	if (const std::optional<Box> box = unite_word_boxes(words, lines[line].first_word))
-		lines[line].coordinates = *box;
+	const std::int32_t first_word = lines[line].first_word;
+	if (first_word < 0)
+		return;
+	Box box = words[first_word].coordinates;
+	for (std::int32_t word = first_word; word >= 0; word = words[word].next_word)
+		box = united(box, words[word].coordinates);
+	lines[line].coordinates = box;
 }
 
 bool BasicOCRResult::are_words_left_to_right(std::int32_t line) const

@@ -3,6 +3,8 @@
 #include "results/lattice.hpp"
 #include "results/result_internals.hpp"
 
+#include <algorithm>
+
 namespace ocr {
 
 namespace {
@@ -22,7 +24,19 @@ private:
 	std::unordered_map<std::int32_t, std::int32_t> copies;
 };
 
-// Chains are copied from their end, so that each record is made with its final link.
+void set_links(BasicWord& word, std::int32_t next, std::int32_t alternative)
+{
+	word.next_word = next;
+	word.first_alternate = alternative;
+}
+
+void set_links(BasicBlob& blob, std::int32_t next, std::int32_t alternative)
+{
+	blob.next_blob = next;
+	blob.original_blob = next;
+	blob.first_alternate = alternative;
+}
+
 class ResultCopier
 {
 public:
@@ -30,29 +44,25 @@ public:
 
 	std::int32_t copy_zones(std::int32_t page)
 	{
-		std::int32_t next = -1;
-		const std::vector<std::int32_t> zones = collect_chain(source.get_first_zone(page), &OCRResult::get_next_zone);
-		for (auto zone = zones.rbegin(); zone != zones.rend(); ++zone)
-			next = copy_zone(*zone, next);
-		return next;
+		return copy_chain(source.get_first_zone(page), &OCRResult::get_next_zone,
+			[&](std::int32_t zone, std::int32_t next) { return copy.zones.add(make_zone(zone, next)); });
 	}
 
 	std::int32_t copy_bars(std::int32_t page)
 	{
-		std::int32_t next = -1;
-		const std::vector<std::int32_t> bars = collect_chain(source.get_first_bar(page), &OCRResult::get_next_bar);
-		for (auto bar = bars.rbegin(); bar != bars.rend(); ++bar) {
-			next = copy.bars.add({
-				.coordinates = source.get_bar_coordinates(*bar),
-				.straight_line = source.get_straight_line(*bar),
+		return copy_chain(source.get_first_bar(page), &OCRResult::get_next_bar, [&](std::int32_t bar, std::int32_t next) {
+			return copy.bars.add({
+				.coordinates = source.get_bar_coordinates(bar),
+				.straight_line = source.get_straight_line(bar),
 				.next_bar = next,
 			});
-		}
-		return next;
+		});
 	}
 
 private:
-	std::vector<std::int32_t> collect_chain(std::int32_t first, std::int32_t (OCRResult::*get_next)(std::int32_t) const) const
+	using Step = std::int32_t (OCRResult::*)(std::int32_t) const;
+
+	std::vector<std::int32_t> collect_chain(std::int32_t first, Step get_next) const
 	{
 		std::vector<std::int32_t> chain;
 		for (std::int32_t id = first; id >= 0; id = (source.*get_next)(id))
@@ -60,7 +70,33 @@ private:
 		return chain;
 	}
 
-	std::int32_t copy_zone(std::int32_t zone, std::int32_t next)
+	// From the end, so that each record is made with its final link.
+	template <class CopyOne>
+	std::int32_t copy_chain(std::int32_t first, Step get_next, const CopyOne& copy_one)
+	{
+		std::vector<std::int32_t> chain = collect_chain(first, get_next);
+		std::reverse(chain.begin(), chain.end());
+		std::int32_t next = -1;
+		for (const std::int32_t id : chain)
+			next = copy_one(id, next);
+		return next;
+	}
+
+	template <class Element, class Make>
+	std::int32_t copy_lattice(common::Pool<Element>& pool, std::int32_t first, Step get_next, Step get_alternative, const Make& make)
+	{
+		const auto next_of = [&](std::int32_t id) { return (source.*get_next)(id); };
+		const auto alternative_of = [&](std::int32_t id) { return (source.*get_alternative)(id); };
+		const std::vector<std::int32_t> elements = lattice::collect_reachable(first, next_of, alternative_of);
+		IdMap copies;
+		for (const std::int32_t id : elements)
+			copies.add(id, pool.add(make(id)));
+		for (const std::int32_t id : elements)
+			set_links(pool[copies[id]], copies[next_of(id)], copies[alternative_of(id)]);
+		return copies[first];
+	}
+
+	BasicZone make_zone(std::int32_t zone, std::int32_t next)
 	{
 		BasicZone record{
 			.coordinates = source.get_zone_coordinates(zone),
@@ -78,7 +114,7 @@ private:
 			copy_table(zone, record);
 			record.text_direction = source.which_text_direction(zone);
 		}
-		return copy.zones.add(std::move(record));
+		return record;
 	}
 
 	void copy_table(std::int32_t zone, BasicZone& record)
@@ -128,26 +164,21 @@ private:
 
 	std::int32_t copy_rows(std::int32_t zone, const IdMap& cell_copies, const IdMap& line_copies)
 	{
-		std::int32_t next = -1;
-		const std::vector<std::int32_t> rows = collect_chain(source.get_first_row(zone), &OCRResult::get_next_row);
-		for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
-			next = copy.rows.add({
-				.first_cell = cell_copies[source.get_first_cell_in_row(*row)],
-				.first_line = line_copies[source.get_first_line_in_row(*row)],
+		return copy_chain(source.get_first_row(zone), &OCRResult::get_next_row, [&](std::int32_t row, std::int32_t next) {
+			return copy.rows.add({
+				.first_cell = cell_copies[source.get_first_cell_in_row(row)],
+				.first_line = line_copies[source.get_first_line_in_row(row)],
 				.next_row = next,
-				.coordinates = source.get_row_coordinates(*row),
+				.coordinates = source.get_row_coordinates(row),
 			});
-		}
-		return next;
+		});
 	}
 
 	std::int32_t copy_columns(std::int32_t zone)
 	{
-		std::int32_t next = -1;
-		const std::vector<std::int32_t> columns = collect_chain(source.get_first_column(zone), &OCRResult::get_next_column);
-		for (auto column = columns.rbegin(); column != columns.rend(); ++column)
-			next = copy.columns.add({.next_column = next, .coordinates = source.get_column_coordinates(*column)});
-		return next;
+		return copy_chain(source.get_first_column(zone), &OCRResult::get_next_column, [&](std::int32_t column, std::int32_t next) {
+			return copy.columns.add({.next_column = next, .coordinates = source.get_column_coordinates(column)});
+		});
 	}
 
 	IdMap copy_lines(const std::vector<std::int32_t>& lines)
@@ -166,7 +197,8 @@ private:
 	BasicLine make_line(std::int32_t line)
 	{
 		return {
-			.first_word = copy_words(source.get_first_word(line)),
+			.first_word = copy_lattice(copy.words, source.get_first_word(line), &OCRResult::get_next_word,
+				&OCRResult::get_next_alternate_word, [&](std::int32_t word) { return make_word(word); }),
 			.global_proba = source.get_line_global_proba(line),
 			.coordinates = source.get_line_coordinates(line),
 			.has_continued_word = source.has_line_continued_word(line),
@@ -174,48 +206,16 @@ private:
 		};
 	}
 
-	std::int32_t copy_words(std::int32_t first)
-	{
-		const std::vector<std::int32_t> words = lattice::collect_reachable(
-			first, [&](std::int32_t word) { return source.get_next_word(word); },
-			[&](std::int32_t word) { return source.get_next_alternate_word(word); });
-		IdMap copies;
-		for (const std::int32_t word : words)
-			copies.add(word, copy.words.add(make_word(word)));
-		for (const std::int32_t word : words) {
-			BasicWord& record = copy.words[copies[word]];
-			record.next_word = copies[source.get_next_word(word)];
-			record.first_alternate = copies[source.get_next_alternate_word(word)];
-		}
-		return copies[first];
-	}
-
 	BasicWord make_word(std::int32_t word)
 	{
 		return {
-			.first_blob = copy_blobs(source.get_first_blob(word)),
+			.first_blob = copy_lattice(copy.blobs, source.get_first_blob(word), &OCRResult::get_next_blob,
+				&OCRResult::get_next_alternate_blob, [&](std::int32_t blob) { return make_blob(blob); }),
 			.local_proba = source.get_word_local_proba(word),
 			.global_proba = source.get_word_global_proba(word),
 			.coordinates = source.get_word_coordinates(word),
 			.word_flag = source.get_word_flag(word),
 		};
-	}
-
-	std::int32_t copy_blobs(std::int32_t first)
-	{
-		const std::vector<std::int32_t> blobs = lattice::collect_reachable(
-			first, [&](std::int32_t blob) { return source.get_next_blob(blob); },
-			[&](std::int32_t blob) { return source.get_next_alternate_blob(blob); });
-		IdMap copies;
-		for (const std::int32_t blob : blobs)
-			copies.add(blob, copy.blobs.add(make_blob(blob)));
-		for (const std::int32_t blob : blobs) {
-			BasicBlob& record = copy.blobs[copies[blob]];
-			record.next_blob = copies[source.get_next_blob(blob)];
-			record.original_blob = record.next_blob;
-			record.first_alternate = copies[source.get_next_alternate_blob(blob)];
-		}
-		return copies[first];
 	}
 
 	BasicBlob make_blob(std::int32_t blob) const

@@ -10,8 +10,10 @@ namespace {
 
 void write_cell(std::ostream& out, const OCRResult& result, std::int32_t cell, bool with_id)
 {
-	out << "<td rowspan=\"" << result.get_cell_rows(cell).span << "\" colspan=\"" << result.get_cell_cols(cell).span
-		<< "\" style=\"border: solid 0; border-left-width:1px; border-right-width:1px; border-top-width:1px; border-bottom-width:1px\">";
+	constexpr const char* style =
+		"border: solid 0; border-left-width:1px; border-right-width:1px; border-top-width:1px; border-bottom-width:1px";
+	out << R"(<td rowspan=")" << result.get_cell_rows(cell).span << R"(" colspan=")" << result.get_cell_cols(cell).span << R"(" style=")"
+		<< style << R"(">)";
 	if (with_id)
 		out << "id: " << cell << " value :";
 	for (std::int32_t line = result.get_first_line_in_cell(cell); line >= 0; line = result.get_next_line(line))
@@ -21,7 +23,7 @@ void write_cell(std::ostream& out, const OCRResult& result, std::int32_t cell, b
 
 void write_table(std::ostream& out, const OCRResult& result, std::int32_t zone, bool with_ids)
 {
-	out << "<table cellpadding=\"10\" style=\"border-collapse:collapse\">" << std::endl;
+	out << R"(<table cellpadding="10" style="border-collapse:collapse">)" << std::endl;
 	for (std::int32_t row = result.get_first_row(zone); row >= 0; row = result.get_next_row(row)) {
 		out << "<tr>" << std::endl;
 		for (std::int32_t cell = result.get_first_cell_in_row(row); cell >= 0; cell = result.get_next_cell_in_row(cell))

@@ -28,7 +28,7 @@ bool is_asian(char16_t c)
 
 std::int32_t end_of(const CellSpan& cells)
 {
-	return common::to_int32(static_cast<double>(cells.start) + cells.span);
+	return common::to_int32(static_cast<double>(cells.start) + std::max(cells.span, 1));
 }
 
 // Large enough for every cell: old results have cells without columns.
@@ -52,12 +52,10 @@ common::WideTextTable make_table(const OCRResult& result, std::int32_t zone, boo
 void put_cell(common::WideTextTable& table, const CellSpan& columns, const CellSpan& rows, std::u16string text)
 {
 	table.set_cell(columns.start, rows.start, std::move(text));
-	for (std::int32_t i = 0; i < columns.span; ++i) {
-		for (std::int32_t j = 0; j < rows.span; ++j) {
-			const auto column = static_cast<std::size_t>(columns.start + i);
-			const auto row = static_cast<std::size_t>(rows.start + j);
-			table.column_spans[column][row] = columns.span - i;
-			table.row_spans[column][row] = rows.span - j;
+	for (std::int32_t column = columns.start; column < end_of(columns); ++column) {
+		for (std::int32_t row = rows.start; row < end_of(rows); ++row) {
+			table.column_spans[static_cast<std::size_t>(column)][static_cast<std::size_t>(row)] = end_of(columns) - column;
+			table.row_spans[static_cast<std::size_t>(column)][static_cast<std::size_t>(row)] = end_of(rows) - row;
 		}
 	}
 }

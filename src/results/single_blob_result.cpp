@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstddef>
 #include <limits>
 #include <tuple>
 #include <utility>
@@ -40,17 +41,18 @@ bool is_same_character(const SingleCharAlternative& a, const SingleCharAlternati
 	return a.is_rotated == b.is_rotated && a.value == b.value;
 }
 
-// Of each character only the first alternative stays.
-void remove_duplicates(std::vector<SingleCharAlternative>& alternatives)
+// The first `max_size` different characters stay, each as it comes first.
+void keep_distinct(std::vector<SingleCharAlternative>& alternatives, std::size_t max_size)
 {
-	auto end = alternatives.begin();
-	for (SingleCharAlternative& alternative : alternatives) {
+	std::size_t size = 0;
+	for (std::size_t i = 0; i < alternatives.size() && size < max_size; ++i) {
+		const auto end = alternatives.begin() + static_cast<std::ptrdiff_t>(size);
 		const bool is_known = std::any_of(
-			alternatives.begin(), end, [&](const SingleCharAlternative& known) { return is_same_character(known, alternative); });
+			alternatives.begin(), end, [&](const SingleCharAlternative& known) { return is_same_character(known, alternatives[i]); });
 		if (!is_known)
-			std::swap(*end++, alternative);
+			std::swap(alternatives[size++], alternatives[i]);
 	}
-	alternatives.erase(end, alternatives.end());
+	alternatives.resize(size);
 }
 
 std::int32_t first_word_of(const OCRResult& result, bool accept_more_words)
@@ -164,9 +166,7 @@ void merge_alternative(SingleCharAlternative& a, const SingleCharAlternative& b)
 void BasicSingleBlobResult::keep_best_alternatives(std::int32_t max_nb_alternatives, double max_ratio)
 {
 	std::stable_sort(alternatives.begin(), alternatives.end(), is_better);
-	remove_duplicates(alternatives);
-	if (max_nb_alternatives >= 0 && alternatives.size() > static_cast<std::size_t>(max_nb_alternatives))
-		alternatives.resize(static_cast<std::size_t>(max_nb_alternatives));
+	keep_distinct(alternatives, max_nb_alternatives < 0 ? alternatives.size() : static_cast<std::size_t>(max_nb_alternatives));
 	while (!alternatives.empty() && usable_proba(alternatives.front()) > max_ratio * usable_proba(alternatives.back()))
 		alternatives.pop_back();
 }

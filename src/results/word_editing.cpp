@@ -2,6 +2,7 @@
 #include "results/lattice.hpp"
 #include "results/result_internals.hpp"
 
+#include <algorithm>
 #include <utility>
 
 namespace ocr {
@@ -9,6 +10,8 @@ namespace ocr {
 namespace {
 
 using Box = common::BasicBox<double>;
+
+constexpr std::int32_t assumed_nb_pixels = 10; // of a character of another result
 
 // -1 unless the line begins with a character.
 std::int32_t find_first_word(const OCRResult& result)
@@ -42,7 +45,7 @@ BasicBlob make_blob(const OCRResult& other, std::int32_t blob, const BoxMapping&
 		.coordinates = to_page(other.get_blob_coordinates(blob)),
 		.font_size = other.get_blob_point_size(blob),
 		.stroke_width = other.get_blob_stroke_width(blob),
-		.nb_pixels = 10, // not told by the other result
+		.nb_pixels = assumed_nb_pixels,
 	};
 }
 
@@ -72,11 +75,11 @@ void BasicOCRResult::join_unspaced_words()
 		std::vector<std::int32_t> chain;
 		for (std::int32_t word = lines[line].first_word; word >= 0; word = words[word].next_word)
 			chain.push_back(word);
-		// From the end, so that a run of words ends up in its first one.
-		for (auto word = chain.rbegin(); word != chain.rend(); ++word) {
-			const std::int32_t next = words[*word].next_word;
-			if (next >= 0 && !(words[*word].followed_by_space && needs_space_after_word(*word)))
-				merge_next_word(*word, next);
+		std::reverse(chain.begin(), chain.end()); // so that a run of words ends up in its first one
+		for (const std::int32_t word : chain) {
+			const std::int32_t next = words[word].next_word;
+			if (next >= 0 && !(words[word].followed_by_space && needs_space_after_word(word)))
+				merge_next_word(word, next);
 		}
 	}
 }
@@ -116,15 +119,15 @@ std::int32_t BasicOCRResult::insert_words_from_result(
 
 	const BoxMapping to_page{offset, transposed};
 	std::int32_t last = place.previous_word;
-	const auto append = [&](BasicWord word) {
-		const std::int32_t id = words.add(std::move(word));
+	const auto append = [&](const BasicWord& word) {
+		const std::int32_t id = words.add(word);
 		(last < 0 ? lines[place.line].first_word : words[last].next_word) = id;
 		last = id;
 	};
 	for (std::int32_t word = first_word; word >= 0; word = other.get_next_word(word)) {
-		if (other.get_first_blob(word) >= 0)
-			append(
-				make_word(copy_blobs(other, word, to_page, blobs), to_page(other.get_word_coordinates(word)), other.get_word_flag(word)));
+		const std::int32_t first_blob = copy_blobs(other, word, to_page, blobs);
+		if (first_blob >= 0)
+			append(make_word(first_blob, to_page(other.get_word_coordinates(word)), other.get_word_flag(word)));
 	}
 	const std::int32_t last_inserted = last;
 	if (place.following_blob >= 0) {

@@ -16,9 +16,10 @@ using Box = std::array<double, 4>;
 
 class ExportsTest : public testing::Test
 {
-protected:
+public:
 	~ExportsTest() override { asian_delete_ocr_result(result); }
 
+protected:
 	// A grey page of 10 x 8 pixels, each with the number of its row, and `padding` bytes behind each row.
 	int read(const double* rectangle = nullptr, int padding = 0, int kind = 2)
 	{

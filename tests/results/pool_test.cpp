@@ -7,11 +7,11 @@
 
 namespace {
 
-std::vector<std::int32_t> add_several(common::Pool<std::string>& pool, int count)
+std::vector<std::int32_t> add_several(common::Pool<std::string>& pool, std::size_t count)
 {
-	std::vector<std::int32_t> ids;
-	for (int i = 0; i < count; ++i)
-		ids.push_back(pool.add("element"));
+	std::vector<std::int32_t> ids(count);
+	for (std::int32_t& id : ids)
+		id = pool.add("element");
 	return ids;
 }
 

@@ -12,9 +12,17 @@ namespace {
 class EncodingTest : public testing::TestWithParam<bool>
 {
 protected:
-	static std::string write(std::shared_ptr<ocr::OCREngine> engine)
+	template <class Value>
+	static std::string write(Value& value, const Versions& versions = {})
 	{
-		return GetParam() ? tests::write<common::XmlWriter>(engine) : tests::write<common::BinaryWriter>(engine);
+		return GetParam() ? tests::write<common::XmlWriter>(value, versions) : tests::write<common::BinaryWriter>(value, versions);
+	}
+	template <class Writer>
+	static std::string write_engine(const std::shared_ptr<ocr::OCREngine>& engine)
+	{
+		Writer writer(loaders());
+		writer.write_engine(engine);
+		return writer.text;
 	}
 	template <class Value>
 	static void read(std::string_view file, Value& value)
@@ -29,7 +37,8 @@ TEST_P(EncodingTest, AGraphOfObjectsComesBackAsItWas)
 {
 	std::shared_ptr<ocr::OCREngine> written = make_graph();
 	std::shared_ptr<ocr::OCREngine> engine;
-	read(write(written), engine);
+	// Its root and its first shared object both have the index 0.
+	read(GetParam() ? write_engine<common::XmlWriter>(written) : write_engine<common::BinaryWriter>(written), engine);
 
 	const auto outer = std::dynamic_pointer_cast<SampleEngine>(engine);
 	ASSERT_NE(outer, nullptr);
@@ -53,10 +62,9 @@ TEST_P(EncodingTest, AnOlderVersionLeavesAFieldOut)
 	SampleEngine written;
 	written.wide_text = u"new";
 	written.file = "next";
-	const Versions versions = {{"value", 1}};
 	SampleEngine engine;
 	engine.wide_text = u"kept";
-	read(GetParam() ? tests::write<common::XmlWriter>(written, versions) : tests::write<common::BinaryWriter>(written, versions), engine);
+	read(write(written, {{"value", 1}}), engine);
 	EXPECT_EQ(engine.wide_text, u"kept");
 	EXPECT_EQ(engine.file, "next");
 }
@@ -66,7 +74,7 @@ TEST_P(EncodingTest, AListIsReadInPlace)
 	std::vector<std::shared_ptr<ocr::OCREngine>> engines = {std::make_shared<SampleEngine>(), std::make_shared<SampleEngine>()};
 	const std::shared_ptr<ocr::OCREngine> first = engines.front();
 	std::vector<std::shared_ptr<ocr::OCREngine>> one_without_class(1);
-	read(GetParam() ? tests::write<common::XmlWriter>(one_without_class) : tests::write<common::BinaryWriter>(one_without_class), engines);
+	read(write(one_without_class), engines);
 	ASSERT_EQ(engines.size(), 1);
 	EXPECT_EQ(engines.front(), first);
 }
@@ -74,17 +82,14 @@ TEST_P(EncodingTest, AListIsReadInPlace)
 TEST_P(EncodingTest, AWrongObjectIsRefused)
 {
 	std::shared_ptr<ocr::OCREngine> engine = std::make_shared<SampleEngine>();
-	const std::string file = write(engine);
-
 	std::shared_ptr<ocr::SingleCharRecognizer> other_interface;
-	EXPECT_THROW(read(file, other_interface), common::TextError);
+	EXPECT_THROW(read(write(engine), other_interface), common::TextError);
 
-	// The index of the engine stands for another class here.
+	// One index for objects of two classes
 	std::pair<std::shared_ptr<SharedPart>, std::shared_ptr<SampleEngine>> parts;
 	std::pair<std::shared_ptr<SharedPart>, std::shared_ptr<SharedPart>> same_part;
 	same_part.first = same_part.second = std::make_shared<SharedPart>();
-	EXPECT_THROW(read(GetParam() ? tests::write<common::XmlWriter>(same_part) : tests::write<common::BinaryWriter>(same_part), parts),
-		common::TextError);
+	EXPECT_THROW(read(write(same_part), parts), common::TextError);
 }
 
 // Two digits for each byte
@@ -182,6 +187,17 @@ TEST(LoaderRegistryTest, NamesAClassThatItDoesNotHold)
 		"The loader corresponding to the string Engine_OCREngine , has not been registred");
 	EXPECT_EQ(error_of([&] { read_xml("\n\n\n<e>\n<n>\n<first>Engine</first>\n<second>OCREngine</second>\n</n>\n</e>", engine); }),
 		"Error line 8. The loader corresponding to the string Engine_OCREngine , has not been registred");
+}
+
+TEST(LoaderRegistryTest, KnowsTheClassesOfStoredFilesByTheirOldNames)
+{
+	const std::vector<std::pair<std::string, std::string>> names = {
+		{"BasicOcrResult", "OCRResult"},
+		{"FeatureBasedSingleCharResult", "OCRResult"},
+		{"PolygonFromZorvSides", "Polygon"},
+	};
+	for (const auto& name : names)
+		EXPECT_NE(common::make_loader_registry().find(name), nullptr) << name.first;
 }
 
 TEST(ModelFileWriterTest, AVersionIsAskedForBeforeTheFirstField)

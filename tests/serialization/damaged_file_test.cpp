@@ -11,7 +11,7 @@ std::size_t nb_allocated_bytes = 0;
 // A file is outside input: whatever it holds, reading fails or gives objects that are sound, and takes little memory.
 class DamagedFileTest : public testing::TestWithParam<bool>
 {
-protected:
+public:
 	DamagedFileTest()
 	{
 		common::allocator_hooks.malloc = [](std::size_t size, void* (*fallback)(std::size_t)) {
@@ -21,6 +21,7 @@ protected:
 	}
 	~DamagedFileTest() override { common::allocator_hooks = common::default_allocator_hooks; }
 
+protected:
 	static bool is_read(std::string_view file)
 	{
 		constexpr std::size_t much_memory = 3'000'000;

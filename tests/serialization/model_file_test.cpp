@@ -29,7 +29,7 @@ void fields(common::Archive& archive, Numbers& numbers)
 
 class ModelFileTest : public testing::Test
 {
-protected:
+public:
 	ModelFileTest() { std::filesystem::create_directories(folder / "second"); }
 	~ModelFileTest() override
 	{
@@ -37,6 +37,7 @@ protected:
 		std::filesystem::remove_all(folder);
 	}
 
+protected:
 	std::filesystem::path make_file(const std::filesystem::path& name, const std::string& contents) const
 	{
 		std::ofstream(folder / name, std::ios::binary) << contents;

@@ -4,6 +4,7 @@
 #include "serialization/fields/results.hpp"
 #include "tests/serialization/model_files.hpp"
 
+#include <boost/algorithm/string/replace.hpp>
 #include <gtest/gtest.h>
 
 #include <sstream>
@@ -11,36 +12,22 @@
 namespace tests {
 namespace {
 
-// A short way to write model files: (v2 a b) is an element of version 2 with the leaves a and b, #5 an id, [1 2 3 4] a box.
+// A short way to write model files: (v2 a b) is an element of version 2 with the leaves a and b.
 std::string to_xml(std::string text)
 {
-	const auto replace_all = [&](const std::string& from, const std::string& to) {
-		for (std::size_t i = text.find(from); i != std::string::npos; i = text.find(from, i + to.size()))
-			text.replace(i, from.size(), to);
-	};
-	replace_all("(", " ( ");
-	replace_all(")", " ) ");
-	replace_all("[", " [ ");
-	replace_all("]", " ] ");
-	std::istringstream tokens(text);
+	boost::replace_all(text, "(", " ( ");
+	boost::replace_all(text, ")", " ) ");
 	std::string xml = "\n\n\n";
+	std::istringstream tokens(text);
 	for (std::string token; tokens >> token;) {
-		if (token == "(") {
-			const bool has_version = (tokens >> std::ws).peek() == 'v';
-			if (has_version)
-				tokens >> token;
-			xml += has_version ? "<e version=\"" + token.substr(1) + "\">" : "<e>";
-		} else if (token == ")") {
-			xml += "</e>";
-		} else if (token == "[") {
-			std::string left, top, right, bottom, end;
-			tokens >> left >> top >> right >> bottom >> end;
-			xml += "<box><min><x>" + left + "</x><y>" + top + "</y></min><max><x>" + right + "</x><y>" + bottom + "</y></max></box>";
-		} else if (token[0] == '#') {
-			xml += "<id><id>" + token.substr(1) + "</id></id>";
-		} else {
+		if (token == "(")
+			xml += "<element>";
+		else if (token == ")")
+			xml += "</element>";
+		else if (token[0] == 'v')
+			xml.replace(xml.size() - 1, 1, " version=\"" + token.substr(1) + "\">");
+		else
 			xml += "<leaf>" + token + "</leaf>";
-		}
 	}
 	return xml;
 }
@@ -53,11 +40,11 @@ std::string pool(const std::string& record)
 // One element in each pool; by default of the newest version.
 struct Page
 {
-	std::string line = "v3 #-1 #0 [1 2 3 4] 0.5 1 #-1 #-1";
-	std::string word = "#-1 #0 #-1 [5 6 7 8] 0.25 0.75";
-	std::string blob = "v2 #-1 #-1 #-1 [9 10 11 12] x 0.1 0.2 105 33 1 1 5 1 1 90 1 1 1";
-	std::string zone = "v2 [5 6 7 8] #-1 #0 #-1 (ZONE_TABLE) ((PolygonFromZorvSides Polygon) 1 4 ((1 (1 2 3 1)))) #0";
-	std::string cell = "v3 #-1 #-1 #0 [13 14 15 16] 2 3 4 5 6 7 8 9";
+	std::string line = "v3 (-1) (0) ((1 2) (3 4)) 0.5 1 (-1) (-1)";
+	std::string word = "(-1) (0) (-1) ((5 6) (7 8)) 0.25 0.75";
+	std::string blob = "v2 (-1) (-1) (-1) ((9 10) (11 12)) x 0.1 0.2 105 33 1 1 5 1 1 90 1 1 1";
+	std::string zone = "v2 ((5 6) (7 8)) (-1) (0) (-1) (ZONE_TABLE) ((PolygonFromZorvSides Polygon) 1 4 ((1 (1 2 3 1)))) (0)";
+	std::string cell = "v3 (-1) (-1) (0) ((13 14) (15 16)) 2 3 4 5 6 7 8 9";
 
 	std::string base = "v3 1";
 
@@ -65,14 +52,14 @@ struct Page
 	{
 		std::string page = "(v" + std::to_string(version) + " (" + base + ")" + pool(line) + pool(word) + pool(blob);
 		if (version == 0)
-			page += "#0";
-		page += "[17 18 19 20] 1";
+			page += "(0)";
+		page += "((17 18) (19 20)) 1";
 		if (version >= 1)
-			page += pool(zone) + "#0" + pool("#-1 #0 #0") + pool(cell);
+			page += pool(zone) + "(0)" + pool("(-1) (0) (0)") + pool(cell);
 		if (version >= 2)
-			page += pool("[21 22 23 24] ((1 2) (3 4) 5 (WHITE_LINE_ON_BLACK_BACKGROUND))") + "#0";
+			page += pool("((21 22) (23 24)) ((1 2) (3 4) 5 (WHITE_LINE_ON_BLACK_BACKGROUND))") + "(0)";
 		if (version >= 3)
-			page += pool("#-1");
+			page += pool("(-1)");
 		return page + ")";
 	}
 };
@@ -133,15 +120,15 @@ TEST(ResultFieldsTest, EveryFieldOfAPageFindsItsPlace)
 TEST(ResultFieldsTest, OlderVersionsLackFields)
 {
 	const std::vector<Page> pages = {
-		{.line = "v1 #-1 #0 [1 2 3 4] 0.5"},
-		{.line = "v2 #-1 #0 [1 2 3 4] 0.5 1"},
-		{.blob = "v0 #-1 #-1 #-1 [9 10 11 12] x 0.1 0.2 105 33 1 1"},
-		{.blob = "v1 #-1 #-1 #-1 [9 10 11 12] x 0.1 0.2 105 33 1 1 5 1 1 90"},
-		{.zone = "v0 [5 6 7 8] #-1 #0 #-1 (ZONE_TEXT)"},
-		{.zone = "v1 [5 6 7 8] #-1 #0 #-1 (ZONE_TEXT) ((() ()))"},
-		{.cell = "v0 #-1 #0 [13 14 15 16]"},
-		{.cell = "v1 #-1 #0 [13 14 15 16] 2 3 4 5"},
-		{.cell = "v2 #-1 #-1 #0 [13 14 15 16] 2 3 4 5"},
+		{.line = "v1 (-1) (0) ((1 2) (3 4)) 0.5"},
+		{.line = "v2 (-1) (0) ((1 2) (3 4)) 0.5 1"},
+		{.blob = "v0 (-1) (-1) (-1) ((9 10) (11 12)) x 0.1 0.2 105 33 1 1"},
+		{.blob = "v1 (-1) (-1) (-1) ((9 10) (11 12)) x 0.1 0.2 105 33 1 1 5 1 1 90"},
+		{.zone = "v0 ((5 6) (7 8)) (-1) (0) (-1) (ZONE_TEXT)"},
+		{.zone = "v1 ((5 6) (7 8)) (-1) (0) (-1) (ZONE_TEXT) ((() ()))"},
+		{.cell = "v0 (-1) (0) ((13 14) (15 16))"},
+		{.cell = "v1 (-1) (0) ((13 14) (15 16)) 2 3 4 5"},
+		{.cell = "v2 (-1) (-1) (0) ((13 14) (15 16)) 2 3 4 5"},
 		{.base = "v1 1"},
 		{.base = "v2 1 (JAPANESE)"},
 	};
@@ -154,7 +141,7 @@ TEST(ResultFieldsTest, OlderVersionsLackFields)
 	}
 	for (const int version : {0, 1, 2}) {
 		ocr::BasicOCRResult result;
-		const Page page = {.zone = "v1 [5 6 7 8] #-1 #0 #-1 (ZONE_TEXT) ((() ()))"};
+		const Page page = {.zone = "v1 ((5 6) (7 8)) (-1) (0) (-1) (ZONE_TEXT) ((() ()))"};
 		EXPECT_EQ(error_of([&] { read_xml(to_xml(page.text(version)), result); }), "") << version;
 		expect_common_fields(result);
 		EXPECT_EQ(result.bars.size(), version < 2 ? 0 : 1);
@@ -165,7 +152,7 @@ TEST(ResultFieldsTest, APageWithABrokenLinkIsRefused)
 {
 	ocr::BasicOCRResult result;
 	Page page;
-	page.word = "#-1 #7 #-1 [5 6 7 8] 0.25 0.75";
+	page.word = "(-1) (7) (-1) ((5 6) (7 8)) 0.25 0.75";
 	EXPECT_NE(error_of([&] { read_xml(to_xml(page.text(3)), result); }).find("first_blob"), std::string::npos);
 }
 

@@ -73,7 +73,7 @@ void fields(common::Archive& archive, Nested& nested)
 TEST(XmlReaderTest, GoesByTheOrderOfElements)
 {
 	Nested nested;
-	read_xml(header + "text <a other=\"1\" version=\"3\"><a><a>2</a>,<a>8</a><a>9</a></whatever><a>4</a></a> rest", nested);
+	read_xml(header + R"(text <a other="1" version="3"><a><a>2</a>,<a>8</a><a>9</a></whatever><a>4</a></a> rest)", nested);
 	EXPECT_EQ(nested.numbers, (std::vector<std::int32_t>{8, 9}));
 	EXPECT_EQ(nested.last, 4);
 	EXPECT_EQ(nested.version, 3);

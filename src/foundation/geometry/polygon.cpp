@@ -53,8 +53,8 @@ void visit_rows(std::span<const Side> sides, std::int32_t height, DrawSide draw_
 		const std::span<const Side> below = apply_row(coverage, sides);
 		if (y >= 0 && y < height)
 			std::ranges::for_each(sides.first(sides.size() - below.size()), draw_side);
-		const std::int32_t end = std::min(height, below.empty() ? std::min(y, height) + 1 : below.front().y);
-		for (std::int32_t row = std::max(y, 0); row < end; ++row) {
+		const std::int64_t end = below.empty() ? std::int64_t{y} + 1 : below.front().y;
+		for (std::int32_t row = std::max(y, 0); row < std::min<std::int64_t>(end, height); ++row) {
 			for (const auto& [first, last] : coverage)
 				draw_interval(first, last, row);
 		}

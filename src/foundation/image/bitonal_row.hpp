@@ -61,8 +61,8 @@ inline void store_bytes(std::uint8_t* bytes, int count, std::uint64_t word)
 // `count` pixels, 1 to 64, from the bit `first` of the row on. All others are 0, and no byte without a wanted pixel is read.
 inline std::uint64_t load_pixels(const std::uint8_t* row, std::int32_t first, int count)
 {
-	const std::uint8_t* bytes = row + first / 8;
-	const int skipped = first % 8;
+	const std::uint8_t* bytes = row + (first >> 3);
+	const int skipped = first & 7;
 	const int nb_bytes = (skipped + count + 7) / 8;
 	std::uint64_t word = load_bytes(bytes, std::min(nb_bytes, 8)) << skipped;
 	if (nb_bytes > 8)
@@ -97,14 +97,25 @@ private:
 	std::ptrdiff_t stride;
 };
 
-// Calls visit(x) for each pixel of the word that is set; the first one has the column `first`.
+// Calls visit(x, y, word) for the words of all rows: from top to bottom for the first 64 columns, then for the next ones.
+template <class Visit>
+void visit_words(const BitonalRows& rows, Visit visit)
+{
+	for (std::int32_t x = 0; x < rows.width; x += pixels_per_word) {
+		const int count = rows.pixels_from(x);
+		for (std::int32_t y = 0; y < rows.height; ++y)
+			visit(x, y, rows.load(x, y, count));
+	}
+}
+
+// Calls visit(x) for each set pixel of the word, which begins at the column `first`.
 template <class Visit>
 void visit_set_pixels(std::uint64_t word, std::int32_t first, Visit visit)
 {
 	while (word != 0) {
 		const int place = std::countl_zero(word);
 		visit(first + place);
-		word &= ~(std::uint64_t{1} << (pixels_per_word - 1 - place));
+		word ^= first_pixels(1) >> place;
 	}
 }
 

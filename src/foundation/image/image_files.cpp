@@ -81,24 +81,18 @@ bool has_both_cases(std::string_view text)
 
 bool is_sound(const ThirdPartyImage& image)
 {
-	if (image.data == nullptr || image.height < 1 || image.width < 1)
+	if (image.data == nullptr || image.height < 1 || image.width < 1 || image.size != std::int64_t{image.height} * image.bytes_per_line)
 		return false;
-	std::int64_t bits_per_pixel = 0;
 	switch (image.kind) {
 	case ImageKind::bitonal:
-		bits_per_pixel = 1;
-		break;
+		return std::int64_t{8} * image.bytes_per_line >= image.width;
 	case ImageKind::grey:
-		bits_per_pixel = 8;
-		break;
+		return image.bytes_per_line == image.width;
 	case ImageKind::colour:
-		bits_per_pixel = 24;
-		break;
+		return image.bytes_per_line == std::int64_t{3} * image.width;
 	default:
 		return false;
 	}
-	return image.bytes_per_line >= (image.width * bits_per_pixel + 7) / 8 &&
-		image.size == std::int64_t{image.height} * image.bytes_per_line;
 }
 
 // Frees the pixels of the record.

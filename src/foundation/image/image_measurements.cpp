@@ -109,12 +109,7 @@ std::int32_t count_black_pixels(const Image& image)
 {
 	std::int64_t count = 0;
 	if (image.get_type() == ImageKind::bitonal) {
-		const BitonalRows rows(image);
-		for (std::int32_t x = 0; x < rows.width; x += pixels_per_word) {
-			const int nb_pixels = rows.pixels_from(x);
-			for (std::int32_t y = 0; y < rows.height; ++y)
-				count += std::popcount(rows.load(x, y, nb_pixels));
-		}
+		visit_words(BitonalRows(image), [&](std::int32_t, std::int32_t, std::uint64_t word) { count += std::popcount(word); });
 	} else if (image.get_type() == ImageKind::grey) {
 		for (std::int32_t y = 0; y < image.get_height(); ++y) {
 			const std::uint8_t* row = image.get_row(y);
@@ -183,11 +178,9 @@ std::vector<std::int32_t> column_black_counts(const Image& image)
 {
 	const BitonalRows rows(image);
 	std::vector<std::int32_t> counts(static_cast<std::size_t>(rows.width));
-	for (std::int32_t x = 0; x < rows.width; x += pixels_per_word) {
-		const int nb_columns = rows.pixels_from(x);
-		for (std::int32_t y = 0; y < rows.height; ++y)
-			visit_set_pixels(rows.load(x, y, nb_columns), x, [&](std::int32_t column) { ++counts[static_cast<std::size_t>(column)]; });
-	}
+	visit_words(rows, [&](std::int32_t first, std::int32_t, std::uint64_t word) {
+		visit_set_pixels(word, first, [&](std::int32_t x) { ++counts[static_cast<std::size_t>(x)]; });
+	});
 	return counts;
 }
 

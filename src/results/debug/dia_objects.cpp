@@ -32,7 +32,7 @@ constexpr std::string_view place = R"(    <dia:attribute name="obj_pos">
     </dia:attribute>
 )";
 
-constexpr std::string_view size = R"(    <dia:attribute name="elem_corner">
+constexpr std::string_view extent = R"(    <dia:attribute name="elem_corner">
       <dia:point val="{left},{top}"/>
     </dia:attribute>
    <dia:attribute name="elem_width">
@@ -271,7 +271,7 @@ Values describe_shape(
 void ExportToDia::add_box(std::int32_t n, const BasicBox<double>& box, std::string_view colour, std::string_view text, double height_factor)
 {
 	const Values values = describe_shape(n, box, scale, colour, text, {.height = box.height() * scale * height_factor});
-	write(fill({box_begin, place, size, box_filling, label}, values));
+	write(fill({box_begin, place, extent, box_filling, label}, values));
 }
 
 void ExportToDia::add_polygon(std::int32_t n, const BasicBox<double>& box, std::string_view colour, std::string_view text,
@@ -285,10 +285,10 @@ void ExportToDia::add_polygon(std::int32_t n, const BasicBox<double>& box, std::
 }
 
 void ExportToDia::add_box_with_font(std::int32_t n, const BasicBox<double>& box, std::string_view colour, std::string_view text,
-	bool italic, bool bold, FontFamilyTag family, float size_of_text)
+	bool italic, bool bold, FontFamilyTag family, float size)
 {
-	const LabelFont font = {size_of_text * scale, font_family_name(family), font_style(bold, italic), "Normal"};
-	write(fill({box_begin, place, size, box_filling, label}, describe_shape(n, box, scale, colour, text, font)));
+	const LabelFont font = {size * scale, font_family_name(family), font_style(bold, italic), "Normal"};
+	write(fill({box_begin, place, extent, box_filling, label}, describe_shape(n, box, scale, colour, text, font)));
 }
 
 void ExportToDia::add_line(std::int32_t n, std::int32_t from, const BasicPoint<double>& start, std::int32_t to,
@@ -321,7 +321,7 @@ void ExportToDia::add_image(std::int32_t n, const BasicBox<double>& box, const I
 	Values values = describe_box(box, scale);
 	values["image"] = id;
 	values["file"] = filter_for_xml(file.generic_string());
-	write(fill({image_begin, place, size, image_file}, values));
+	write(fill({image_begin, place, extent, image_file}, values));
 }
 
 }

@@ -1,5 +1,6 @@
 #include "foundation/image/image_conversion.hpp"
 #include "foundation/image/image_drawing.hpp"
+#include "foundation/image/image_measurements.hpp"
 #include "tests/foundation/image/image_helpers.hpp"
 
 #include <gtest/gtest.h>
@@ -49,7 +50,8 @@ TEST(ImageDrawingTest, TextIsDrawnByTheLibrary)
 	BasicImage image(40, 60, ImageKind::grey);
 	image.clear_to_white();
 	common::print_text_on_image(image, "日本", {5, 5}, 20, 0);
-	EXPECT_GT(std::count(image.get_data(), image.get_data() + 40 * 60, 0), 20);
+	image.binarize(127);
+	EXPECT_GT(common::count_black_pixels(image), 100);
 }
 
 TEST(ImageConversionTest, QuarterTurns)

@@ -4,15 +4,13 @@
 #include "results/debug/result_dia.hpp"
 #include "results/interfaces/segmented_text.hpp"
 #include "tests/results/small_page.hpp"
+#include "tests/support/files.hpp"
 
+#include <boost/regex.hpp>
 #include <gtest/gtest.h>
 
 #include <cstdlib>
-#include <fstream>
-#include <iterator>
-#include <regex>
 
-namespace fs = std::filesystem;
 using Texts = std::vector<std::string>;
 
 namespace {
@@ -20,22 +18,13 @@ namespace {
 class DiaTest : public testing::Test
 {
 protected:
-	DiaTest()
-	{
-		std::string name = fs::temp_directory_path() / "dia_test_XXXXXX";
-		folder = mkdtemp(name.data());
-		diagram = folder / "page.dia";
-	}
-	~DiaTest() override { fs::remove_all(folder); }
-
 	// What stands at the first group of the expression, in the order of drawing.
 	Texts find_all(const std::string& expression) const
 	{
-		std::ifstream file(diagram);
-		const std::string text{std::istreambuf_iterator<char>(file), {}};
-		const std::regex regex(expression);
+		const std::string text = test_support::read_file(diagram);
+		const boost::regex regex(expression);
 		Texts found;
-		for (std::sregex_iterator match(text.begin(), text.end(), regex); match != std::sregex_iterator(); ++match)
+		for (boost::sregex_iterator match(text.begin(), text.end(), regex); match != boost::sregex_iterator(); ++match)
 			found.push_back((*match)[1]);
 		return found;
 	}
@@ -47,8 +36,8 @@ protected:
 	}
 	bool is_xml() const { return std::system(("xmllint --noout " + diagram.string()).c_str()) == 0; }
 
-	fs::path folder;
-	fs::path diagram;
+	test_support::TemporaryFolder folder;
+	std::filesystem::path diagram = folder.path / "page.dia";
 };
 
 TEST_F(DiaTest, ScalesByPowersOfTen)
@@ -96,7 +85,7 @@ TEST_F(DiaTest, WritesObjectsOfAllKinds)
 		(Texts{"serif\" style=\"0", "serif\" style=\"0", "Arial\" style=\"84", "serif\" style=\"0"}));
 	EXPECT_EQ(find_all("<dia:connection handle=\"\\d\" (to=\"O\\d*\" connection=\"\\d)"),
 		(Texts{"to=\"O7\" connection=\"4", "to=\"O9\" connection=\"3", "to=\"O12\" connection=\"0"}));
-	EXPECT_EQ(common::load_image_file(folder / "page" / "14.tif").get_width(), 20);
+	EXPECT_EQ(common::load_image_file(folder.path / "page" / "14.tif").get_width(), 20);
 }
 
 TEST_F(DiaTest, DrawsTheLastLineFirst)
@@ -186,7 +175,7 @@ TEST_F(DiaTest, DrawsASegmentationWithThePicturesOfItsAtoms)
 	EXPECT_EQ(get_texts(),
 		(Texts{"line 0", "word 0 (p=0.85)", "blob 2 (p=0.50 nb pixels=12)", "blob 0 (p=0.50 nb pixels=12)", "next blob",
 			"blob 1 (p=0.90 nb pixels=12)", "next blob", "page/16.tif", "page/18.tif"}));
-	EXPECT_TRUE(fs::exists(folder / "page" / "18.tif"));
+	EXPECT_TRUE(std::filesystem::exists(folder.path / "page" / "18.tif"));
 }
 
 }

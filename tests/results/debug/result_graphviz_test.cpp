@@ -1,24 +1,16 @@
 #include "results/debug/result_graphviz.hpp"
 
 #include "tests/results/small_page.hpp"
+#include "tests/support/files.hpp"
 
 #include <gtest/gtest.h>
 
 #include <cstdlib>
-#include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <sstream>
 #include <string>
 #include <string_view>
 
 namespace {
-
-std::string read_file(const std::filesystem::path& path)
-{
-	std::ifstream file(path);
-	return {std::istreambuf_iterator<char>(file), {}};
-}
 
 std::int32_t count(std::string_view text, std::string_view part)
 {
@@ -59,10 +51,11 @@ TEST(ResultGraphvizTest, ReachesEveryElementOnce)
 	test_support::fill_page(page, {{{place, place}, {place}}, {{place}}});
 	test_support::add_table(page);
 	test_support::add_table(page);
-	const std::filesystem::path file = testing::TempDir() + "result_graphviz_test.dot";
+	const test_support::TemporaryFolder folder;
+	const std::filesystem::path file = folder.path / "page.dot";
 	ocr::write_result_dot_to_file(file, page);
 
-	const std::string graph = read_file(file);
+	const std::string graph = test_support::read_file(file);
 	EXPECT_EQ(count(graph, " [label = \"BLOB "), page.blobs.size());
 	EXPECT_EQ(count(graph, " [label = \"WORD "), page.words.size());
 	EXPECT_EQ(count(graph, " [label = \"LINE "), page.lines.size());
@@ -70,7 +63,6 @@ TEST(ResultGraphvizTest, ReachesEveryElementOnce)
 	EXPECT_EQ(count(graph, "[label = \"next table\" ]"), 1);
 	EXPECT_EQ(count(graph, "[label = \"next line in row\", color = blue  ]"), 2);
 	EXPECT_EQ(std::system(("dot -Tsvg " + file.string() + " | xmllint --noout -").c_str()), 0);
-	std::filesystem::remove(file);
 }
 
 TEST(ResultGraphvizTest, EscapesLabels)
@@ -82,7 +74,7 @@ TEST(ResultGraphvizTest, EscapesLabels)
 	};
 	const std::string seventy(70, 'x');
 	const std::vector<Case> cases = {
-		{"a\"b\\c{d}", "a\\\"b\\\\c\\{d\\}"},
+		{R"(a"b\c{d})", R"(a\"b\\c\{d\})"},
 		{"\x01\x1f", "1 or l(rc)"},
 		{"一\n二", "一\\n二"},
 		{"\xff", "chr(255)"},

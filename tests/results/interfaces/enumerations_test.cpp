@@ -1,4 +1,5 @@
 #include "results/interfaces/enumerations.hpp"
+#include "tests/support/error_of.hpp"
 
 #include <gtest/gtest.h>
 
@@ -33,15 +34,10 @@ TEST(EnumerationsTest, ListsLanguagesByNumber)
 
 TEST(EnumerationsTest, TellsWhichNamesItKnows)
 {
-	try {
-		enums::string_to_enum<ocr::ZoneTypeEnum>("ZONE_PICTURE");
-		FAIL();
-	} catch (const common::TextError& error) {
-		EXPECT_STREQ(error.what(),
-			"could not convert string to enum: bad value \n"
-			"got: ZONE_PICTURE\n"
-			"expected one of: ZONE_TEXT ZONE_GRAPHIC ZONE_TABLE ZONE_BARCODE ");
-	}
+	EXPECT_EQ(test_support::error_of([] { enums::string_to_enum<ocr::ZoneTypeEnum>("ZONE_PICTURE"); }),
+		"could not convert string to enum: bad value \n"
+		"got: ZONE_PICTURE\n"
+		"expected one of: ZONE_TEXT ZONE_GRAPHIC ZONE_TABLE ZONE_BARCODE ");
 }
 
 }

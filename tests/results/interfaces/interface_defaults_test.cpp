@@ -1,24 +1,15 @@
 #include "foundation/image/basic_image.hpp"
-#include "foundation/util/text_error.hpp"
 #include "results/interfaces/feature_extractor.hpp"
 #include "results/interfaces/ocr_engine.hpp"
+#include "tests/support/error_of.hpp"
 
 #include <gtest/gtest.h>
 
-#include <functional>
 #include <sstream>
 
 namespace {
 
-std::string text_thrown_by(const std::function<void()>& call)
-{
-	try {
-		call();
-	} catch (const common::TextError& error) {
-		return error.what();
-	}
-	return {};
-}
+using test_support::error_of;
 
 // Provides nothing but what an engine has to.
 class BareEngine : public ocr::OCREngine
@@ -53,9 +44,9 @@ TEST(OCREngineTest, WhatAnEngineCannotDoCanStillBeSwitchedOff)
 	EXPECT_NO_THROW(engine.set_undithering(false));
 	EXPECT_NO_THROW(engine.set_despeckle(7, 0));
 
-	EXPECT_EQ(text_thrown_by([&] { engine.set_deskew(true); }), "set_deskew is not implemented for your engine.");
-	EXPECT_EQ(text_thrown_by([&] { engine.set_despeckle(0, 1); }), "set_despeckle is not implemented for your engine.");
-	EXPECT_EQ(text_thrown_by([&] { engine.clone(); }), "the function clone() is not implemented for class BareEngine");
+	EXPECT_EQ(error_of([&] { engine.set_deskew(true); }), "set_deskew is not implemented for your engine.");
+	EXPECT_EQ(error_of([&] { engine.set_despeckle(0, 1); }), "set_despeckle is not implemented for your engine.");
+	EXPECT_EQ(error_of([&] { engine.clone(); }), "the function clone() is not implemented for class BareEngine");
 }
 
 TEST(OCREngineTest, EnginesShareTheManagerOfTheirHolder)

@@ -21,3 +21,6 @@ inline l_uint32* get_line(const PixOwner& pix, std::int32_t y)
 {
 	return get_line(pix.get(), y);
 }
+
+// Leptonica tells its errors to the host's console, where nobody expects them.
+inline const l_int32 former_leptonica_severity = setMsgSeverity(L_SEVERITY_NONE);

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "recognition/dictionaries/feature_tree.hpp"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace common {
+class FeatureExtractor;
+}
+
+namespace ocr {
+
+// Tells, feature by feature, what parts a glyph from the character's nearest model. Throws when the tree lacks the character.
+std::string explain_cost(
+	const FeatureTree& tree, RotatableChar character, const std::vector<std::int32_t>& query, const common::FeatureExtractor& extractor);
+
+}

@@ -1,0 +1,100 @@
+#include "segmentation/asian/bounding_box_tree.hpp"
+
+#include "segmentation/asian/extent.hpp"
+
+#include <algorithm>
+#include <cmath>
+
+namespace ocr_asian {
+
+namespace {
+
+using common::BasicBox;
+using common::BasicPoint;
+
+BasicPoint<double> middle(const BasicBox<double>& box)
+{
+	return {horizontal_extent(box).middle(), vertical_extent(box).middle()};
+}
+
+double box_gap(const BasicBox<double>& a, const BasicBox<double>& b)
+{
+	return gap(horizontal_extent(a), horizontal_extent(b)) + gap(vertical_extent(a), vertical_extent(b));
+}
+
+// How far `outer` reaches beyond `inner`.
+double overhang(const Extent& inner, const Extent& outer)
+{
+	return std::max({outer.last - inner.last, inner.first - outer.first, 0.0});
+}
+
+bool is_mostly_covered(const BasicBox<double>& box, const BasicBox<double>& cover)
+{
+	constexpr double min_part = 0.9;
+	if (!overlap(box, cover))
+		return false;
+	const double width = std::min(box.right, cover.right) - std::max(box.left, cover.left);
+	const double height = std::min(box.bottom, cover.bottom) - std::max(box.top, cover.top);
+	return width * height > min_part * box.width() * box.height();
+}
+
+}
+
+std::int32_t BoundingBoxTree::create_leaf(std::int32_t atom, const BasicBox<double>& box, std::int32_t nb_pixels)
+{
+	return add_leaf(atom, box, nb_pixels);
+}
+
+std::int32_t BoundingBoxTree::merge(std::int32_t first, std::int32_t second)
+{
+	const BasicBox<double> representative_box = choose_representative_box(nodes[first], nodes[second]);
+	for (const std::int32_t child : {first, second}) {
+		if (!is_mostly_covered(nodes[child].bounding_box, representative_box))
+			set_separate(child);
+	}
+	return add_merged(first, second, representative_box, distance(first, second));
+}
+
+double BoundingBoxTree::distance(std::int32_t from, std::int32_t to) const
+{
+	const ClusterNode& a = nodes[from];
+	const ClusterNode& b = nodes[to];
+	return std::max({box_gap(a.bounding_box, b.bounding_box), a.merge_distance, b.merge_distance});
+}
+
+double BoundingBoxTree::lower_bound_to_box(std::int32_t from, const BasicBox<double>& box) const
+{
+	return std::max(box_gap(nodes[from].bounding_box, box), nodes[from].merge_distance);
+}
+
+double BoundingBoxTree::upper_bound_to_box(std::int32_t from, const BasicBox<double>& box) const
+{
+	const BasicBox<double>& own = nodes[from].bounding_box;
+	const double reach = overhang(horizontal_extent(own), horizontal_extent(box)) + overhang(vertical_extent(own), vertical_extent(box));
+	return std::max(reach, nodes[from].merge_distance);
+}
+
+// The box whose middle is nearest to that of the black pixels.
+BasicBox<double> BoundingBoxTree::choose_representative_box(const ClusterNode& a, const ClusterNode& b) const
+{
+	const BasicPoint<double> middle_a = middle(a.bounding_box);
+	const BasicPoint<double> middle_b = middle(b.bounding_box);
+	const double nb_pixels = a.nb_pixels + b.nb_pixels;
+	const BasicPoint<double> centroid = {
+		(a.nb_pixels * middle_a.x + b.nb_pixels * middle_b.x) / nb_pixels,
+		(a.nb_pixels * middle_a.y + b.nb_pixels * middle_b.y) / nb_pixels,
+	};
+	const auto offset = [&centroid](
+							const BasicPoint<double>& point) { return std::abs(point.x - centroid.x) + std::abs(point.y - centroid.y); };
+	const BasicBox<double> both = united(a.bounding_box, b.bounding_box);
+	const double offset_a = offset(middle_a);
+	const double offset_b = offset(middle_b);
+	const double offset_both = union_box_weight * offset(middle(both));
+	if (offset_both >= offset_a && offset_b >= offset_a)
+		return a.bounding_box;
+	if (offset_both >= offset_b && offset_a >= offset_b)
+		return b.bounding_box;
+	return both;
+}
+
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "segmentation/asian/cluster_tree.hpp"
+
+#include <cstdint>
+
+namespace ocr_asian {
+
+// Clusters the atoms of a line by the gaps between their boxes. A cluster is never nearer to another than its own parts are to
+// one another, so distances only grow towards the top.
+class BoundingBoxTree : public ClusterTree
+{
+public:
+	std::int32_t create_leaf(std::int32_t atom, const common::BasicBox<double>& box, std::int32_t nb_pixels);
+	std::int32_t merge(std::int32_t first, std::int32_t second); // two top nodes
+
+	double distance(std::int32_t from, std::int32_t to) const;
+	double lower_bound_to_box(std::int32_t from, const common::BasicBox<double>& box) const;
+	double upper_bound_to_box(std::int32_t from, const common::BasicBox<double>& box) const;
+
+	double union_box_weight = 0.5; // the lower, the sooner the box around both stands for two clusters
+
+private:
+	common::BasicBox<double> choose_representative_box(const ClusterNode& a, const ClusterNode& b) const;
+};
+
+}

@@ -1,0 +1,128 @@
+#include "segmentation/asian/density_tree.hpp"
+
+#include "segmentation/asian/extent.hpp"
+
+#include <cmath>
+#include <utility>
+
+namespace ocr_asian {
+
+namespace {
+
+using common::BasicBox;
+
+double area(const BasicBox<double>& box)
+{
+	return box.width() * box.height();
+}
+
+// Part of all pixels, out of a cluster's place.
+struct WeightedExtent
+{
+	double weight;
+	Extent extent;
+};
+
+// The extent whose even filling has the mean and the variance of both together.
+Extent mix(const WeightedExtent& a, const WeightedExtent& b)
+{
+	const double middle = a.weight * a.extent.middle() + b.weight * b.extent.middle();
+	const auto spread = [middle](const WeightedExtent& part) {
+		const double length = part.extent.length();
+		const double offset = part.extent.middle() - middle;
+		return part.weight * (length * length / 4.0 + 3.0 * offset * offset);
+	};
+	const double reach = std::sqrt(spread(a) + spread(b));
+	return {middle - reach, middle + reach};
+}
+
+BasicBox<double> mix_boxes(const ClusterNode& a, const ClusterNode& b)
+{
+	const double nb_pixels = a.nb_pixels + b.nb_pixels;
+	const double weight_a = a.nb_pixels / nb_pixels;
+	const double weight_b = b.nb_pixels / nb_pixels;
+	const Extent x = mix({weight_a, horizontal_extent(a.representative_box)}, {weight_b, horizontal_extent(b.representative_box)});
+	const Extent y = mix({weight_a, vertical_extent(a.representative_box)}, {weight_b, vertical_extent(b.representative_box)});
+	return {x.last, y.last, x.first, y.first};
+}
+
+// The part of the way to the other box that lies between them.
+BasicBox<double> stretch_to(BasicBox<double> box, const BasicBox<double>& other)
+{
+	box.right = std::max(box.right, other.left);
+	box.bottom = std::max(box.bottom, other.top);
+	box.left = std::min(box.left, other.right);
+	box.top = std::min(box.top, other.bottom);
+	return box;
+}
+
+}
+
+DensityTree::DensityTree(common::TextDirection text_direction, std::shared_ptr<const common::FastPowerFunction> power_function) :
+	direction(text_direction), fast_power_function(std::move(power_function))
+{}
+
+std::int32_t DensityTree::create_leaf(std::int32_t atom, const BasicBox<double>& box, std::int32_t nb_pixels)
+{
+	const std::int32_t leaf = add_leaf(atom, box, nb_pixels);
+	update_maxima(leaf);
+	return leaf;
+}
+
+std::int32_t DensityTree::merge(std::int32_t first, std::int32_t second)
+{
+	const std::int32_t merged = add_merged(first, second, mix_boxes(nodes[first], nodes[second]), distance(first, second));
+	update_maxima(merged);
+	return merged;
+}
+
+double DensityTree::density(std::int32_t node) const
+{
+	return nodes[node].nb_pixels / area(nodes[node].bounding_box);
+}
+
+double DensityTree::distance(std::int32_t from, std::int32_t to) const
+{
+	const ClusterNode& a = nodes[from];
+	const ClusterNode& b = nodes[to];
+	return inverse_density(a.nb_pixels + b.nb_pixels, stretched_area(united(a.representative_box, b.representative_box)));
+}
+
+// The smallest joint box, filled with all that a cluster inside the box can hold.
+double DensityTree::lower_bound_to_box(std::int32_t from, const BasicBox<double>& box) const
+{
+	constexpr double tolerance = 0.0001;
+	const ClusterNode& node = nodes[from];
+	const double most_pixels = std::min(area(box) * max_density, static_cast<double>(max_nb_pixels));
+	const double joint_area = overlap(box, node.representative_box)
+		? std::max(most_pixels / max_density, stretched_area(node.representative_box))
+		: stretched_area(stretch_to(node.representative_box, box));
+	return std::max(0.0, inverse_density(node.nb_pixels + most_pixels, joint_area) - tolerance);
+}
+
+// The joint box with the whole of the other one, for a single pixel more.
+double DensityTree::upper_bound_to_box(std::int32_t from, const BasicBox<double>& box) const
+{
+	constexpr double tolerance = 1.000001;
+	const ClusterNode& node = nodes[from];
+	return inverse_density(node.nb_pixels + 1.0, stretched_area(united(node.representative_box, box))) * tolerance;
+}
+
+void DensityTree::update_maxima(std::int32_t node)
+{
+	max_density = std::max(max_density, density(node));
+	max_nb_pixels = std::max(max_nb_pixels, nodes[node].nb_pixels);
+}
+
+double DensityTree::stretched_area(const BasicBox<double>& box) const
+{
+	constexpr double max_ratio_of_line = 0.6; // height to width
+	constexpr double min_ratio_of_column = 1.0;
+	const double width = box.width();
+	const double height = box.height();
+	if (width == 0.0)
+		return 0.0;
+	return is_vertical() ? width * std::max(height, min_ratio_of_column * width) : height * std::max(width, height / max_ratio_of_line);
+}
+
+}

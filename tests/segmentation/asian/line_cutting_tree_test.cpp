@@ -1,0 +1,56 @@
+#include "segmentation/asian/one_level_segmentor.hpp"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+namespace {
+
+using common::LanguageTag;
+using ocr_asian::ReadingOrder;
+using ocr_asian::WordSegmentor;
+
+struct Line
+{
+	const char* name;
+	LanguageTag language;
+	double atom_width;
+	double atom_height;
+	std::vector<double> gaps;
+	double threshold;
+	std::vector<std::size_t> atoms_of_words; // by word
+};
+
+TEST(LineCuttingTree, CutsAtWordGaps)
+{
+	const Line lines[] = {
+		{"Korean blanks", LanguageTag::KOREAN, 20, 20, {2, 2, 10, 12}, 3.6, {3, 1, 1}},
+		{"narrow Korean blanks", LanguageTag::KOREAN, 20, 20, {4, 7, 4, 4}, 5.5, {2, 3}},
+		{"one distance for all", LanguageTag::KOREAN, 20, 20, {5, 5, 5}, 9.0, {4}},
+		{"small gaps are dropped", LanguageTag::KOREAN, 20, 20, {1, 3, 40}, 72.0, {4}},
+		{"Japanese, by the width", LanguageTag::JAPANESE, 20, 20, {2, 11, 12}, 12.0, {3, 1}},
+		{"no square atoms", LanguageTag::JAPANESE, 10, 20, {2, 4, 3}, 4.0, {2, 2}},
+		{"single atom", LanguageTag::KOREAN, 20, 20, {}, 0.0, {1}},
+	};
+	for (const Line& line : lines) {
+		WordSegmentor words(ReadingOrder::left_to_right, line.language);
+		double x = 0.0;
+		std::int32_t atom = 0;
+		words.create_leaf(atom, {line.atom_width, line.atom_height, 0.0, 0.0}, 10);
+		for (const double gap : line.gaps) {
+			x += line.atom_width + gap;
+			words.create_leaf(++atom, {x + line.atom_width, line.atom_height, x, 0.0}, 10);
+		}
+		words.cluster();
+		ASSERT_EQ(words.get_cut().size(), 1u) << line.name;
+		words.apply_cut();
+		EXPECT_NEAR(words.get_space_threshold(), line.threshold, 1e-9) << line.name;
+		std::vector<std::size_t> atoms_of_words;
+		for (const std::int32_t word : words.get_cut())
+			atoms_of_words.push_back(words.get_atoms(word).size());
+		EXPECT_EQ(atoms_of_words, line.atoms_of_words) << line.name;
+	}
+}
+
+}
