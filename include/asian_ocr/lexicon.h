@@ -10,6 +10,8 @@
 #ifndef ASIAN_OCR_LEXICON_H
 #define ASIAN_OCR_LEXICON_H
 
+/* NOLINTBEGIN(modernize-*): this is C */
+
 #include <stdint.h>
 
 #ifdef __cplusplus
@@ -112,10 +114,11 @@ int32_t lex_prefixStaticArray(LexHandle* handle, const char* prefix, uint16_t* a
 int32_t lex_getFirstNode(LexHandle* handle, LexNextNodeRecord* record, int32_t nb_records);
 
 /* Stores the places to which a character leads, by the rules there may be several, and answers their number. */
-int32_t lex_getNextNode(
-	LexHandle* handle, const LexNextNodeRecord* from, uint16_t character, LexNextNodeRecord* array, int32_t capacity);
+int32_t lex_getNextNode(LexHandle* handle, const LexNextNodeRecord* from, uint16_t character, LexNextNodeRecord* array, int32_t capacity);
 
-int32_t lex_isLastNode(LexHandle* handle, const LexNextNodeRecord* record); /* 1: nothing follows; 2: a word ends here and others go on; 0 */
+/* 1: nothing follows; 2: a word ends here and others go on; 0: no word ends here. */
+int32_t lex_isLastNode(LexHandle* handle, const LexNextNodeRecord* record);
+
 uint16_t lex_dicoValue(LexHandle* handle, const LexNextNodeRecord* record); /* the character that the lexicon holds here */
 
 /* ---- Leaves ---- */
@@ -135,7 +138,10 @@ void lex_deleteLeaves(LexLeafList* leaves);
 
 /* Finds all ways to cut a text into two or more words, and answers their number. It can grow exponentially with the text. */
 int32_t lex_divide(LexHandle* handle, LexDivisionList** list, const char* text);
-void lex_getNextDivision(LexDivisionList* list, char* buffer); /* the words with spaces between them, the last way first; then an empty text */
+
+/* The words of one way with spaces between them, the last way first; then an empty text. */
+void lex_getNextDivision(LexDivisionList* list, char* buffer);
+
 void lex_deleteWordsDivided(LexDivisionList* list);
 
 /* The number of the first regular expression that matches the whole text, and its result; -1 when none does. */
@@ -149,5 +155,7 @@ void lex_deleteWord(void* word);
 #ifdef __cplusplus
 }
 #endif
+
+/* NOLINTEND(modernize-*) */
 
 #endif

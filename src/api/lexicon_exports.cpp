@@ -129,6 +129,8 @@ const std::uint32_t* find_leaf(const LexLeafList* leaves, std::int32_t index)
 	return index >= 0 && index < size_of(leaves->leaves) ? &leaves->leaves[static_cast<std::size_t>(index)] : nullptr;
 }
 
+static_assert(sizeof(LexNextNodeRecord) == 12, "callers lay out their arrays so");
+
 Position to_position(const LexNextNodeRecord& record)
 {
 	return {record.node[0], record.node[1]};

@@ -25,9 +25,9 @@ constexpr std::uint32_t format_version = 2;
 // After the marker: the compression (1 byte), the format version, the size of the body and 1, the size of the compressed head.
 constexpr std::size_t header_size = 13;
 
-Commom::Exception unfit_file(const std::string& path, const std::string& details = "")
+[[noreturn]] void refuse_file(const std::string& path, const std::string& details = "")
 {
-	return Commom::Exception("FileWriteBuffer : The file - " + path + " does not fit with the normal format." + details);
+	throw Commom::Exception("FileWriteBuffer : The file - " + path + " does not fit with the normal format." + details);
 }
 
 constexpr const char* advice = " Please re-create the lexicon with a correct version file.";
@@ -41,9 +41,9 @@ std::uint32_t find_identifier(std::string_view content, const std::string& path)
 	const std::size_t second = content.find('*', first + 1);
 	const std::optional<std::uint32_t> identifier = decimal_to_int(content.substr(first + 1, second - first - 1));
 	if (!identifier)
-		throw unfit_file(path, std::string(" The identification number does not fit with a number.") + advice);
+		refuse_file(path, std::string(" The identification number does not fit with a number.") + advice);
 	if (second == std::string_view::npos)
-		throw unfit_file(path, std::string(" An identification number is missing.") + advice);
+		refuse_file(path, std::string(" An identification number is missing.") + advice);
 	return *identifier;
 }
 
@@ -114,10 +114,10 @@ LexiconFile read_lexicon_file(const char* path)
 
 	const std::size_t text_size = content.find(marker);
 	if (text_size == std::string_view::npos)
-		throw unfit_file(path);
+		refuse_file(path);
 	content.remove_prefix(text_size + marker.size());
 	if (content.size() < header_size)
-		throw unfit_file(path);
+		refuse_file(path);
 	if (decode_number(content.substr(1)) != format_version)
 		throw Commom::Exception("FileWriteBuffer : The file - " + std::string(path) +
 			" has been created with a different version of the library. \n          "
@@ -127,11 +127,11 @@ LexiconFile read_lexicon_file(const char* path)
 	const bool compressed_twice = content.front() != 0;
 	content.remove_prefix(header_size);
 	if (size == 0 || head_size > content.size())
-		throw unfit_file(path);
+		refuse_file(path);
 
 	std::optional<std::string> body = unpack_body(compressed_twice, size - 1, content.substr(0, head_size), content.substr(head_size));
 	if (!body)
-		throw unfit_file(path);
+		refuse_file(path);
 	lexicon.body = std::move(*body);
 	return lexicon;
 }

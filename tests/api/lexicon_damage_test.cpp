@@ -14,8 +14,10 @@ protected:
 		for (int i = 0; i < 40; ++i) {
 			const std::string number = std::to_string(i);
 			attributes += number + ',';
-			source +=
-				(with_leaves ? "# n : " + number + '\n' : "") + "haus-\n-tür\n한국" + number + "\nété" + number + "\nанти" + number + "-\n";
+			if (with_leaves)
+				source += "# n : " + number + '\n';
+			for (const std::string word : {"haus-\n", "-tür\n", "한국\n", "été\n", "анти-\n"})
+				source.append(word).append(number).append(word);
 		}
 		const std::string attribute_file = write("attributes", attributes);
 		const std::string file = path("file");
@@ -30,7 +32,7 @@ protected:
 		if (lex_load(write("file", content).c_str(), with_leaves ? 1 : 0, &handle) != 1)
 			return false;
 		const Lexicon lexicon(handle);
-		for (const char* word : {"haustür", "ETE7", "한국12", "|"}) {
+		for (const char* word : {"haustür", "7ETE", "12한국", "|"}) {
 			std::uint32_t code = 0;
 			LexWordList* words = nullptr;
 			lex_find(handle, word, &code, &words);

@@ -1,5 +1,8 @@
 #include "tests/api/lexicon_fixture.hpp"
 
+#include <algorithm>
+#include <sstream>
+
 namespace {
 
 using Words = std::vector<std::string>;
@@ -290,6 +293,56 @@ TEST_F(LexiconFindTest, MatchesRegularExpressions)
 		EXPECT_EQ(lex_matchRegExp(lexicon.get(), c.text, result), c.id) << c.text;
 		EXPECT_STREQ(result, c.result);
 	}
+}
+
+Words find_near(const Lexicon& lexicon, const char* word)
+{
+	LexWordList* list = nullptr;
+	lex_find_max_distance(lexicon.get(), word, 1, &list);
+	return words_of(Owned<LexWordList>(list).get());
+}
+
+TEST_F(LexiconFindTest, AnswersFromARealWordList)
+{
+	const std::string words = read_text("/usr/share/dict/british-english");
+	const Lexicon lexicon = make("$ capitalize\n" + words);
+	std::istringstream lines(words);
+	int nb_missed = 0;
+	for (std::string word; std::getline(lines, word);) {
+		if (!std::all_of(word.begin(), word.end(), [](char letter) { return letter >= 'a' && letter <= 'z'; }))
+			continue;
+		for (char& letter : word)
+			letter = static_cast<char>(letter - 'a' + 'A');
+		nb_missed += find(lexicon, word) == 0 ? 1 : 0;
+	}
+	EXPECT_EQ(nb_missed, 0);
+
+	EXPECT_EQ(find_near(lexicon, "colour"), Words{"colour"});
+	EXPECT_EQ(find_near(lexicon, "ocr"), (Words{"oar", "or", "our"}));
+	EXPECT_EQ(find_near(lexicon, "kana"), (Words{"Dana", "Jana", "Lana", "Sana"}));
+
+	const Lexicon plain = make(words);
+	EXPECT_EQ(divide(plain, "iceland").size(), 10U);
+	EXPECT_EQ(divide(plain, "nowhere").size(), 30U);
+	EXPECT_EQ(divide(plain, "thequickbrownfox").size(), 108U);
+}
+
+// Neither the source nor the walk through a text may need a stack as deep as they are long.
+TEST_F(LexiconFindTest, TakesVeryLongTexts)
+{
+	std::string word;
+	for (int i = 0; i < 100'000; ++i)
+		word += "ab";
+	const Lexicon lexicon = make("$ prefix_affix\nanti-\nwar\n" + word);
+	EXPECT_EQ(lex_find_fast(lexicon.get(), word.c_str()), 1);
+	EXPECT_EQ(find_near(lexicon, word.substr(1).c_str()), Words{word});
+	EXPECT_EQ(lex_uncompile(lexicon.get(), "/dev/null"), 1);
+
+	std::string text;
+	for (int i = 0; i < 255; ++i)
+		text += "anti";
+	EXPECT_EQ(find(lexicon, text + "war"), 3);
+	EXPECT_EQ(find(lexicon, text + "antiwar"), 0); // more than 1,024 characters
 }
 
 }

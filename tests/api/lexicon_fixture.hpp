@@ -28,10 +28,11 @@ using Lexicon = Owned<LexHandle>;
 // Each test has a folder of its own.
 class LexiconTest : public testing::Test
 {
-protected:
+public:
 	LexiconTest();
 	~LexiconTest() override;
 
+protected:
 	std::string path(const std::string& name) const { return (folder_ / name).string(); }
 	std::string write(const std::string& name, std::string_view content) const; // answers the path
 

@@ -6,6 +6,8 @@
 
 namespace {
 
+using namespace std::string_literals;
+
 const std::string attributes = "Attributes of the words\n#gender: masculine, feminine\n#number: singular, plural\n";
 
 class LexiconLeavesTest : public LexiconTest
@@ -76,22 +78,23 @@ TEST_F(LexiconLeavesTest, AnswersTheLeavesOfWords)
 // Leaf numbers have their own place in the file: 97 is no 'a', and 257 is not 1.
 TEST_F(LexiconLeavesTest, TellsHundredsOfLeavesApart)
 {
-	std::string with_shades = attributes + "#shade:";
 	std::string source;
 	std::map<std::string, std::string> expected;
-	for (int shade = 0; shade < 75; ++shade) {
-		const std::string name = "s" + std::to_string(shade);
-		with_shades += (shade > 0 ? "," : "") + name;
-		for (const char* gender : {"masculine", "feminine"}) {
-			for (const char* number : {"singular", "plural"}) {
-				const std::string word = "word" + std::string(1, *gender) + *number + std::to_string(shade % 10);
-				source +=
-					"#gender " + std::string(gender) + "\n#number " + number + "\n#shade " + name + "\ncommon\ncommona\n" + word + '\n';
-				const std::string values = std::string(gender) + ' ' + number + ' ' + name;
-				for (const std::string& stored : {word, std::string("common"), std::string("commona")})
-					expected[stored] += (expected[stored].empty() ? "" : ", ") + values;
-			}
+	const auto add_block = [&](const std::string& gender, const std::string& number, const std::string& shade) {
+		const std::string leaf = gender + ' ' + number + ' ' + shade;
+		source += "#gender " + gender + "\n#number " + number + "\n#shade " + shade + '\n';
+		for (const std::string& word : {gender + shade.back(), "common"s, "commona"s}) {
+			source += word + '\n';
+			expected[word] += expected[word].empty() ? leaf : ", " + leaf;
 		}
+	};
+	std::string with_shades = attributes + "#shade:";
+	for (int i = 0; i < 75; ++i) {
+		const std::string shade = std::to_string(i);
+		with_shades += shade + ',';
+		for (const char* gender : {"masculine", "feminine"})
+			for (const char* number : {"singular", "plural"})
+				add_block(gender, number, shade);
 	}
 	const std::string file = path("leaves.lex");
 	ASSERT_TRUE(build(source, file, write("attributes", with_shades + '\n').c_str())) << lex_getLastError();
@@ -132,6 +135,20 @@ TEST_F(LexiconLeavesTest, LimitsTheNumberOfLeaves)
 	source.resize(source.rfind("#high"));
 	const Lexicon lexicon = make_with_leaves(source, numbers);
 	EXPECT_EQ(lex_nbLeaves(lexicon.get(), "a"), max_leaves);
+}
+
+// The compiler takes the last of two equal names, a merge the first.
+TEST_F(LexiconLeavesTest, TakesRepeatedNames)
+{
+	const Lexicon lexicon = make_with_leaves("#n b\nword\n", "#n: b, a, b\n");
+	LexLeafList* list = nullptr;
+	ASSERT_EQ(lex_getLeafArray(lexicon.get(), "word", &list), 1);
+	EXPECT_EQ(lex_getIndexAttributeValue(lexicon.get(), Owned<LexLeafList>(list).get(), 0, 0), 2);
+
+	const std::string source = write("source", "#n b\nword\n");
+	const std::string repeated = write("attributes", "#n: a\n#n: b\n");
+	EXPECT_EQ(lex_mergeSourceFiles(repeated.c_str(), source.c_str(), source.c_str(), path("merged").c_str()), 0);
+	EXPECT_EQ(lex_getLastError(), "The attribute value b does not exist in file " + source);
 }
 
 TEST_F(LexiconLeavesTest, MergesSources)

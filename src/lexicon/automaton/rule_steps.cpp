@@ -12,8 +12,6 @@ namespace {
 constexpr char16_t capital_dotted_i = 0x130;
 constexpr char16_t small_dotless_i = 0x131;
 
-constexpr Character hyphen = {{'-'}, 1};
-
 bool contains(std::string_view characters, const Character& character)
 {
 	return character.length == 1 && characters.find(character.bytes.front()) != std::string_view::npos;
@@ -23,6 +21,12 @@ bool contains(std::string_view characters, const Character& character)
 bool is_case_neutral(const Character& character)
 {
 	return contains("&',-./:;\\_", character);
+}
+
+// After a capital that stands for a small letter, and was not the first, the rest of the word has to be in capitals.
+bool needs_capital(const Position& position)
+{
+	return position.has(Position::capital_all) && !position.has(Position::capital_initial);
 }
 
 bool is_accented_small_letter(const Character& letter)
@@ -82,8 +86,10 @@ void RuleSteps::list(Rule rule) const
 	};
 	switch (rule) {
 	case Rule::none:
-		nodes().for_each_character(
-			position_.group(), [&](const Character& label, const AutomatonNode& node) { offer_as_written(position_, label, node); });
+		nodes().for_each_character(position_.group(), [&](const Character& label, const AutomatonNode& node) {
+			if (node.is_leaf() || !needs_capital(position_))
+				offer_as_written(position_, label, node);
+		});
 		return;
 	case Rule::capitalize:
 		return list_with(&RuleSteps::offer_capital);
@@ -112,15 +118,14 @@ std::uint32_t RuleSteps::capital_state() const
 
 void RuleSteps::follow_as_written(const Position& position, const Character& next) const
 {
+	if (needs_capital(position))
+		return;
 	if (const AutomatonNode* node = nodes().find_path(position.group(), next.text()))
 		offer_as_written(position, next, *node);
 }
 
 void RuleSteps::offer_as_written(const Position& position, const Character& label, const AutomatonNode& node) const
 {
-	const bool needs_capital = position.has(Position::capital_all) && !position.has(Position::capital_initial);
-	if (needs_capital && !node.is_leaf())
-		return;
 	const bool is_capital = label.length == 1 && label.bytes[0] >= 'A' && label.bytes[0] <= 'Z';
 	visitor_.visit(make_transition(position, node, label, label, is_capital ? Position::capital_initial : 0U));
 }

@@ -62,13 +62,12 @@ struct Transition
 class TransitionVisitor
 {
 public:
+	virtual ~TransitionVisitor() = default;
+
 	virtual void visit(const Transition& transition) = 0;
 
 	// When true the walk ends.
 	virtual bool isFinished() const { return false; }
-
-protected:
-	~TransitionVisitor() = default;
 };
 
 }

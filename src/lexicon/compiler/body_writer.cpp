@@ -26,8 +26,9 @@ public:
 	Layout(const BuilderStates& states, StateNumber root) : states_(states), places_(states.size(), NodeEntry::no_child)
 	{
 		place(root);
-		for (std::size_t i = 0; i < order_.size(); ++i)
-			for (const BuilderTransition& transition : states_.transitions(order_[i]))
+		std::size_t nb_passed = 0;
+		while (nb_passed < order_.size())
+			for (const BuilderTransition& transition : states_.transitions(order_[nb_passed++]))
 				if (places_[transition.target] == NodeEntry::no_child)
 					place(transition.target);
 	}
