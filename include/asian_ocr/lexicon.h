@@ -10,8 +10,6 @@
 #ifndef ASIAN_OCR_LEXICON_H
 #define ASIAN_OCR_LEXICON_H
 
-/* NOLINTBEGIN(modernize-*): this is C */
-
 #include <stdint.h>
 
 #ifdef __cplusplus
@@ -155,7 +153,5 @@ void lex_deleteWord(void* word);
 #ifdef __cplusplus
 }
 #endif
-
-/* NOLINTEND(modernize-*) */
 
 #endif

@@ -33,12 +33,13 @@ std::string values_of(const Lexicon& lexicon, const std::string& word, std::init
 	const std::int32_t nb_leaves = lex_getLeafArray(lexicon.get(), word.c_str(), &list);
 	const Owned<LexLeafList> owned(list);
 	std::string values;
-	for (std::int32_t i = 0; i < nb_leaves; ++i)
-		for (const char* name : names)
-			values += (name != *names.begin() ? " "
-							  : i > 0         ? ", "
-											  : "") +
-				std::string(Owned<char>(lex_getAttributeValue(lexicon.get(), list, i, name)).get());
+	for (std::int32_t i = 0; i < nb_leaves; ++i) {
+		values += i > 0 ? "," : "";
+		for (const char* name : names) {
+			values += values.empty() ? "" : " ";
+			values += Owned<char>(lex_getAttributeValue(lexicon.get(), list, i, name)).get();
+		}
+	}
 	return values;
 }
 
