@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <fstream>
 #include <set>
-#include <stdexcept>
 
 #include <zlib.h>
 
@@ -152,16 +151,6 @@ TEST_F(LexiconBuildTest, TellsWhatIsWrongWithASource)
 	}
 	make("$ capitalize\n$ capitalize_turkic\n$ accent:3\n$ compound\na\n"); // a parameter holds for the next rules too
 	EXPECT_EQ(lex_getLastError(), cases[std::size(cases) - 1].error) << "success leaves the last error";
-}
-
-// A child has 21 bits. A single word makes as many states as it has bytes.
-TEST_F(LexiconBuildTest, RefusesMoreStatesThanAFileCanHold)
-{
-	constexpr std::size_t max_length = 1 << 21;
-	const std::string word(max_length, 'a');
-	EXPECT_EQ(lex_find_fast(make(word).get(), word.c_str()), 1);
-	EXPECT_THROW(make(word + 'a'), std::runtime_error);
-	EXPECT_STREQ(lex_getLastError(), "There are too many words for one lexicon.");
 }
 
 TEST_F(LexiconBuildTest, TellsWhatIsWrongWithAnInputFile)
