@@ -1,5 +1,6 @@
 #include "lexicon/automaton/direct_lookups.hpp"
 #include "lexicon/body_reader.hpp"
+#include "lexicon/compiler/body_writer.hpp"
 
 #include <gtest/gtest.h>
 
@@ -43,6 +44,25 @@ TEST(LexiconAutomatonTest, RefusesNodesThatMakeNoAutomaton)
 	for (const auto& [fault, entries] : cases)
 		EXPECT_THROW(NodeArray{entries}, lexicon::CorruptedBody) << fault;
 	EXPECT_EQ(NodeArray("").find_child(0, 'a'), nullptr);
+}
+
+TEST(LexiconAutomatonTest, RefusesMoreNodesThanAFileCanNumber)
+{
+	lexicon::AutomatonBuilder::Automaton automaton;
+	const auto put_state_on_top = [&] {
+		std::vector<lexicon::BuilderTransition> transitions;
+		for (std::uint16_t byte = 0; byte < 256; ++byte)
+			transitions.push_back({{true, byte}, true, automaton.root});
+		automaton.root = automaton.states.add(transitions);
+	};
+	constexpr std::size_t max_group = (1 << 21) - 1;
+	for (std::size_t first = 0; first <= max_group; first += 256)
+		put_state_on_top();
+	std::string body;
+	append_automaton(body, automaton);
+	EXPECT_EQ(body.size(), (max_group + 1) * 4);
+	put_state_on_top();
+	EXPECT_THROW(append_automaton(body, automaton), Commom::Exception);
 }
 
 TEST(LexiconAutomatonTest, FindsTheSmallFormOfCapitals)

@@ -29,7 +29,7 @@ public:
 	struct Automaton
 	{
 		BuilderStates states;
-		StateNumber root;
+		StateNumber root = BuilderStates::final_state;
 	};
 	Automaton finish();
 
