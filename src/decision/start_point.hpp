@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <iosfwd>
 #include <optional>
-#include <string>
 #include <vector>
 
 namespace ocr {
@@ -30,9 +29,7 @@ struct StartPointKey
 struct StartPoint
 {
 	StartPointKey key{};
-	bool skip_growing = false; // another engine's reading of the cell will do
-	std::u16string seed_value{};
-	double seed_proba = 0.0;
+	bool skip_growing = false;                  // another engine's reading of the cell will do
 	std::int32_t next_blob_id = -1;             // the newest blob that begins here; older ones are its alternatives
 	std::vector<std::int32_t> previous_blobs{}; // each has next_blob_id as its next blob
 };

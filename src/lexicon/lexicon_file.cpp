@@ -8,7 +8,6 @@
 #include <boost/algorithm/string/replace.hpp>
 
 #include <algorithm>
-#include <array>
 #include <ctime>
 #include <limits>
 #include <optional>

@@ -3,9 +3,11 @@
 #include "lexicon/lexicon_file.hpp"
 
 #include <algorithm>
+#include <csignal>
 #include <fstream>
 #include <set>
 
+#include <sys/resource.h>
 #include <zlib.h>
 
 namespace {
@@ -193,6 +195,21 @@ TEST_F(LexiconBuildTest, TellsWhatIsWrongWithAnInputFile)
 	EXPECT_STREQ(lex_getLastError(), "You can not use the functionality of source file already sorted when using lexicons with leaves.\n");
 	EXPECT_EQ(lex_uncompile(make("a\n").get(), "/dev/full"), 0);
 	EXPECT_STREQ(lex_getLastError(), "Could not create file - /dev/full");
+}
+
+TEST_F(LexiconBuildTest, LeavesNoPartOfAFile)
+{
+	const Lexicon lexicon = make(std::string(100'000, 'a'));
+	rlimit limit{};
+	getrlimit(RLIMIT_FSIZE, &limit);
+	const rlimit small{1000, limit.rlim_max};
+	auto* const handler = std::signal(SIGXFSZ, SIG_IGN);
+	setrlimit(RLIMIT_FSIZE, &small);
+	const std::int32_t written = lex_uncompile(lexicon.get(), path("out").c_str());
+	setrlimit(RLIMIT_FSIZE, &limit);
+	std::signal(SIGXFSZ, handler);
+	EXPECT_EQ(written, 0);
+	EXPECT_FALSE(std::filesystem::exists(path("out")));
 }
 
 TEST_F(LexiconBuildTest, ReadsFilesOfOtherWriters)

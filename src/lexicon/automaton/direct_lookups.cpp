@@ -1,7 +1,6 @@
 #include "lexicon/automaton/direct_lookups.hpp"
 
 #include <algorithm>
-#include <optional>
 
 namespace DictionaryQuery {
 

@@ -1,6 +1,7 @@
 #include "lexicon/compiler/source_reader.hpp"
 
 #include "lexicon/compiler/input_files.hpp"
+#include "lexicon/compiler/line_reader.hpp"
 #include "lexicon/exception.hpp"
 
 #include <algorithm>

@@ -2,7 +2,6 @@
 
 #include "lexicon/automaton/attributes.hpp"
 #include "lexicon/compiler/automaton_builder.hpp"
-#include "lexicon/compiler/line_reader.hpp"
 
 #include <string>
 #include <string_view>
