@@ -90,7 +90,7 @@ private:
 	const std::filesystem::path& get_zone_path(const ZoneSegmentor& zone) const;
 	void draw_zone(const ZoneSegmentor& zone, std::string_view suffix) const;
 	std::filesystem::path get_debug_path(const std::filesystem::path& path, std::string_view suffix = {}) const;
-	std::filesystem::path get_log_path(const std::filesystem::path& path, std::string_view suffix = {}) const;
+	std::filesystem::path get_log_path(std::filesystem::path path, std::string_view suffix = {}) const; // the same in text
 
 	Settings settings;
 	const common::PreproFunctionTable* prepro_functions = nullptr; // of the process

@@ -1,11 +1,12 @@
 #include "segmentation/asian/best_first_cut.hpp"
+#include "segmentation/asian/debug_path.hpp"
 
 namespace ocr_asian {
 
 double BestFirstCutTree::compute_text_orientation_score(const std::vector<std::int32_t>& lines)
 {
 	if (!log_path.empty()) {
-		log_path.replace_filename(log_path.stem().string() + "_text_orientation_score" + log_path.extension().string());
+		log_path = add_to_name(log_path, "_text_orientation_score");
 		log.reset();
 		*get_log() << "starting computation of best cut" << std::endl << std::endl;
 	}

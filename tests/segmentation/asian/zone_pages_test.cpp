@@ -32,6 +32,7 @@ std::shared_ptr<common::TextSegmentor> make_segmentor()
 		sample::make_power_function(folder.path);
 		auto segmentor = std::make_shared<NearestNeighborSegmentor>();
 		segmentor->attach_ressources({folder.path / "ja"}, *segmentor->create_ressources_manager());
+		segmentor->set_despeckle_parameters(0, 5); // as in the sample engine
 		return segmentor;
 	}();
 	return prototype->clone();
@@ -167,6 +168,46 @@ TEST(NearestNeighborSegmentor, FindsEveryLineAndColumn)
 				EXPECT_EQ(pixels[i].begin()->first, i);
 				EXPECT_GE(pixels[i].begin()->second, 0.97 * true_pixels[i]);
 			}
+		}
+	}
+}
+
+// Three pixels thick, so far away from the ink.
+void draw_rules(BasicImage& image, const TextPage& page, bool in_lines, std::int32_t distance)
+{
+	std::map<std::int32_t, BasicBox<std::int32_t>> boxes;
+	for (const test_support::PlacedGlyph& glyph : page.get_glyphs()) {
+		BasicBox<std::int32_t>& box = boxes.emplace(glyph.line, glyph.ink).first->second;
+		box = united(box, glyph.ink);
+	}
+	for (const auto& [line, box] : boxes) {
+		for (std::int32_t i = in_lines ? box.left : box.top; i < (in_lines ? box.right : box.bottom); ++i) {
+			for (std::int32_t j = distance; j < distance + 3; ++j)
+				image.set_pixel(in_lines ? i : box.right + j, in_lines ? box.bottom + j : i, 1);
+		}
+	}
+}
+
+// A rule runs along each line, below it or at a column's right, and may touch the characters.
+TEST(NearestNeighborSegmentor, RulesGoAndCharactersStay)
+{
+	const std::vector<std::u16string> lines(4, u"一人で一つのコーヒーを一口だけ飲む");
+	const std::shared_ptr<common::TextSegmentor> segmentor = make_segmentor();
+	for (const TextFlow flow : {TextFlow::lines, TextFlow::columns}) {
+		for (const std::int32_t distance : {4, 0}) {
+			SCOPED_TRACE((flow == TextFlow::lines ? "lines " : "columns ") + std::to_string(distance));
+			const bool in_lines = flow == TextFlow::lines;
+			TextPage page(900, 900);
+			page.write(lines, {in_lines ? 100 : 800, 100}, {.pixels_per_em = 40, .line_pitch = 2.0, .flow = flow});
+			BasicImage image = page.make_bitonal();
+			const std::vector<std::int32_t> true_pixels = count_true_pixels(page, image);
+			draw_rules(image, page, in_lines, distance);
+
+			const SegmentedText& text = segment(*segmentor, image, LanguageTag::JAPANESE);
+			const PixelsOfLines pixels = measure_lines(page, text);
+			ASSERT_EQ(pixels.size(), lines.size());
+			for (std::size_t i = 0; i < pixels.size(); ++i)
+				EXPECT_NEAR(pixels[i].at(static_cast<std::int32_t>(i)), true_pixels[i], 0.03 * true_pixels[i]);
 		}
 	}
 }
