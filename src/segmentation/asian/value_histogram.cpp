@@ -55,7 +55,8 @@ std::vector<Bar> make_bars(const std::vector<double>& values)
 
 std::string blanks(std::size_t count)
 {
-	return std::string(count, ' ');
+	std::string text(count, ' ');
+	return text;
 }
 
 }

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <string>
 #include <vector>
 
@@ -128,7 +129,7 @@ TEST(ZoneSegmentor, DeepTreeNeedsNoStack)
 	ZoneSegmentor zone = make_zone();
 	std::int32_t chain = add(zone, box_at(0, 0, 10, 10));
 	for (int i = 1; i < 100000; ++i)
-		chain = zone.merge(chain, add(zone, box_at(i % 300 * 12, i / 300 * 12, 10, 10)));
+		chain = zone.merge(chain, add(zone, box_at(12.0 * (i % 300), 12.0 * std::floor(i / 300.0), 10, 10)));
 	EXPECT_EQ(zone.get_atoms(chain).size(), 100000u);
 	zone.compute_best_cut();
 	zone.apply_cut();

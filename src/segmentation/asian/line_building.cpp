@@ -1,0 +1,108 @@
+#include "segmentation/asian/cluster_drawing.hpp"
+#include "segmentation/asian/line_image.hpp"
+#include "segmentation/asian/nearest_neighbor_segmentor.hpp"
+#include "segmentation/asian/word_builder.hpp"
+
+#include <sstream>
+#include <utility>
+
+namespace ocr_asian {
+
+namespace {
+
+// A rule or a speck, when it has but one atom.
+bool is_no_text(const common::BasicBox<double>& box)
+{
+	constexpr double max_ratio = 15.0; // width to height
+	constexpr double min_height = 6.0;
+	return box.width() / box.height() > max_ratio || box.height() < min_height;
+}
+
+}
+
+void NearestNeighborSegmentor::build_lines(ZoneSegmentor& zone, common::LanguageTag language)
+{
+	std::int32_t previous = -1;
+	for (const std::int32_t cluster : zone.get_cut()) {
+		const std::int32_t line = build_line(zone, cluster, language);
+		if (line < 0)
+			continue;
+		if (previous >= 0)
+			segmented_text.lines[static_cast<std::size_t>(previous)].next_line = line;
+		previous = line;
+	}
+}
+
+// Answers -1 for what is no text.
+std::int32_t NearestNeighborSegmentor::build_line(const ZoneSegmentor& zone, std::int32_t cluster, common::LanguageTag language)
+{
+	const common::BasicBox<double>& box = zone[cluster].representative_box;
+	AsianBasicSegmentedLine line = {.box = box, .dropcap_line = zone[cluster].is_separate};
+	WordSegmentor words(is_vertical() ? ReadingOrder::top_to_bottom : ReadingOrder::left_to_right, language);
+	words.union_box_weight = 0.1;
+	words.order_by_centre_only = true;
+
+	const std::vector<std::int32_t> atoms = renew_atoms(zone.get_atoms(cluster), line);
+	if (atoms.size() == 1 && is_no_text(box))
+		return -1;
+	for (const std::int32_t atom : atoms)
+		words.create_leaf(atom, segmented_text.atoms[atom].box, count_pixels(atom));
+	cluster_words(words, box);
+	build_words(line, words);
+	if (line.first_word < 0)
+		return -1;
+	segmented_text.lines.push_back(std::move(line));
+	return static_cast<std::int32_t>(segmented_text.lines.size() - 1);
+}
+
+// The atoms of the line once it has been cleaned and the parts of its characters are joined.
+std::vector<std::int32_t> NearestNeighborSegmentor::renew_atoms(const std::vector<std::int32_t>& old_atoms, AsianBasicSegmentedLine& line)
+{
+	LineImageSettings image_settings = {
+		.is_vertical = is_vertical(),
+		.remove_rules = is_vertical() ? settings.remove_vertical_lines : settings.remove_horizontal_lines,
+		.despeckle_max_pixels = settings.despeckle_max_pixels,
+	};
+	if (settings.print_transformed_image) {
+		const std::string number = std::to_string(segmented_text.lines.size());
+		image_settings.original_image = get_debug_path("original_image_.tiff", number);
+		image_settings.transformed_image = get_debug_path("transformed_image_.tiff", number);
+	}
+	if (settings.print_binary_image_blobs_in_color)
+		image_settings.coloured_atoms = get_debug_path("binary_image_blobs_in_color.ppm");
+
+	CleanedLine cleaned = clean_line(segmented_text.atoms, old_atoms, image_settings, *prepro_functions);
+	line.image = std::move(cleaned.image);
+	line.image_box = cleaned.box;
+	for (const std::int32_t atom : old_atoms)
+		segmented_text.atoms.remove(atom);
+	return std::move(cleaned.atoms);
+}
+
+void NearestNeighborSegmentor::cluster_words(WordSegmentor& words, const common::BasicBox<double>& line_box) const
+{
+	std::ostringstream suffix;
+	suffix << segmented_text.lines.size() << "_" << line_box;
+	if (settings.print_words_or_not)
+		words.log_path = get_log_path(settings.file_path_for_words, suffix.str());
+	words.cluster();
+	if (!is_vertical())
+		words.apply_cut();
+	if (settings.print_words_or_not)
+		draw_cluster_tree(get_debug_path(settings.file_path_for_words, suffix.str()), segmented_text, words);
+}
+
+void NearestNeighborSegmentor::build_words(AsianBasicSegmentedLine& line, WordSegmentor& words)
+{
+	const BlobLimits limits = {settings.max_nb_atoms_per_blob, settings.max_blob_width_height_ratio};
+	std::int32_t previous = -1;
+	for (const std::int32_t cluster : words.get_cut()) {
+		const std::int32_t word = build_word(segmented_text, words.get_atoms(cluster), -1, is_vertical(), limits);
+		std::int32_t& link = previous < 0 ? line.first_word : segmented_text.words[static_cast<std::size_t>(previous)].next_word;
+		link = word;
+		line.box = united(line.box, segmented_text.words[static_cast<std::size_t>(word)].box);
+		previous = word;
+	}
+}
+
+}
