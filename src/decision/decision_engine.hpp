@@ -19,7 +19,6 @@ struct PreproFunctionTable;
 namespace ocr {
 
 class BasicOCRResult;
-class DecisionEngineRessourcesManager;
 class LanguageModel;
 class Lexicon;
 class SingleCharRecognizer;
@@ -140,12 +139,22 @@ public:
 	DecisionEngineSettings settings;
 
 private:
+	// The steps of a read
+	void check_is_ready() const;
+	common::SegmentedText& segment_text(
+		const common::Image& grey_image, const common::Image& binarized_image, common::ProgressMonitor& monitor, MetaData& metadata);
+	void build_first_result(
+		BasicOCRResult& result, const common::SegmentedText& text, common::ProgressMonitor& monitor, MetaData& metadata);
+	void decode(BasicOCRResult& result, common::TextDirection direction, common::ProgressMonitor& monitor);
+	void complete_lines(BasicOCRResult& result) const;
+	void run_page_steps(BasicOCRResult& result, const common::Image& binarized_image, common::ProgressMonitor& monitor, MetaData& metadata);
+	void write_result_files(const BasicOCRResult& result) const;
+
 	std::shared_ptr<const AllFontMetrics> font_metrics;
 	std::shared_ptr<const Lexicon> korean_lexicon;
 	const common::PreproFunctionTable* prepro_functions = nullptr; // of the process
 	std::int32_t nb_decoded_lines = 0;                             // one at a time; numbers the debug files of the search
 	std::int32_t nb_reads = 0;
-	std::int32_t nb_reprocessed_lines = 0;
 	std::shared_ptr<std::atomic<std::int32_t>> nb_clones; // of the whole family
 	std::int32_t instance = 0;                            // 0: no clone
 };

@@ -4,17 +4,17 @@
 
 namespace ocr {
 
-common::TextSegmentor& FittedSegmentor::get_sub_segmentor() const
+common::TextSegmentor& FittedSegmentor::inner() const
 {
 	if (sub_segmentor == nullptr)
-		throw common::TextError("error, this FittedSegmentor has no sub_segmentor");
+		throw common::TextError("error, the engine file names no sub_segmentor");
 	return *sub_segmentor;
 }
 
 std::shared_ptr<common::TextSegmentor> FittedSegmentor::clone() const
 {
 	auto copy = std::make_shared<FittedSegmentor>();
-	copy->sub_segmentor = get_sub_segmentor().clone();
+	copy->sub_segmentor = inner().clone();
 	copy->word_fit_function_ = word_fit_function_;
 	copy->blob_fit_function_ = blob_fit_function_;
 	return copy;
@@ -22,40 +22,25 @@ std::shared_ptr<common::TextSegmentor> FittedSegmentor::clone() const
 
 std::shared_ptr<common::RessourcesManager> FittedSegmentor::create_ressources_manager() const
 {
-	return get_sub_segmentor().create_ressources_manager();
+	return inner().create_ressources_manager();
 }
 
 void FittedSegmentor::attach_ressources(const std::vector<std::filesystem::path>& search_path, common::RessourcesManager& manager)
 {
-	get_sub_segmentor().attach_ressources(search_path, manager);
+	inner().attach_ressources(search_path, manager);
 }
 
 common::SegmentedText& FittedSegmentor::segment(const common::Image* grey_image, const common::Image& binarized_image,
 	common::LanguageTag language, const UserDefinedZones* user_zones, common::ProgressMonitor& monitor, MetaData& metadata)
 {
-	common::SegmentedText& text = get_sub_segmentor().segment(grey_image, binarized_image, language, user_zones, monitor, metadata);
+	common::SegmentedText& text = inner().segment(grey_image, binarized_image, language, user_zones, monitor, metadata);
 	last_segmented_text = std::make_unique<ocr_asian::FittedSegmentedText>(text, word_fit_function_, blob_fit_function_);
 	return *last_segmented_text;
 }
 
-void FittedSegmentor::set_debug_log_directory(const std::filesystem::path& directory)
-{
-	get_sub_segmentor().set_debug_log_directory(directory);
-}
-
-void FittedSegmentor::set_text_direction(common::TextDirection direction)
-{
-	get_sub_segmentor().set_text_direction(direction);
-}
-
 void FittedSegmentor::set_despeckle_parameters(std::int32_t min_distance, std::int32_t max_pixels)
 {
-	get_sub_segmentor().set_despeckle_parameters(min_distance, max_pixels);
-}
-
-void FittedSegmentor::set_lines_removal(bool horizontal, bool vertical)
-{
-	get_sub_segmentor().set_lines_removal(horizontal, vertical);
+	inner().set_despeckle_parameters(min_distance, max_pixels);
 }
 
 }

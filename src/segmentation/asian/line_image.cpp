@@ -28,10 +28,14 @@ BasicImage draw_line(const AtomPool& atoms, std::span<const std::int32_t> ids, c
 	return draw_atoms(atoms, ids, {box.right + 1.0, box.bottom + 1.0, box.left, box.top});
 }
 
-BasicImage remove_rules(const BasicImage& image, bool is_vertical, const common::PreproFunctionTable& functions)
+// A line of nothing but flat strokes, as those of 一 and ー, looks like a broken rule. It stays as it is.
+void remove_rules(BasicImage& image, bool is_vertical, const common::PreproFunctionTable& functions)
 {
+	constexpr std::int32_t min_share_of_text = 4; // a quarter of the black pixels
 	const std::int32_t thickness = is_vertical ? image.get_width() : image.get_height();
-	return ocr::LineRemovalImage(image, functions, !is_vertical, is_vertical, thickness);
+	ocr::LineRemovalImage cleaned(image, functions, !is_vertical, is_vertical, thickness);
+	if (min_share_of_text * std::int64_t{common::count_black_pixels(cleaned)} >= common::count_black_pixels(image))
+		image.swap_fields(cleaned);
 }
 
 // Across the line, from the first black pixel to the last one; none without any.
@@ -54,8 +58,8 @@ std::int32_t estimate_character_size(const BasicImage& image, bool is_vertical)
 	if (length > max_length_of_one_character) {
 		const std::int32_t step = length / 3;
 		for (std::int32_t start = 0; start < 3 * step; start += step) {
-			const BasicBox<std::int32_t> third =
-				is_vertical ? BasicBox{width, start + step, 0, start} : BasicBox{start + step, height, start, 0};
+			const BasicBox<std::int32_t> third = is_vertical ? BasicBox<std::int32_t>{width, start + step, 0, start}
+															 : BasicBox<std::int32_t>{start + step, height, start, 0};
 			size = std::min(size, measure_ink(common::BoxedImage(image, to_double(third)), is_vertical).value_or(size));
 		}
 	}
@@ -104,7 +108,7 @@ CleanedLine clean_line(AtomPool& atoms, std::span<const std::int32_t> old_atoms,
 		write_coloured_atoms(atoms, old_atoms, line.box, settings.coloured_atoms);
 	BasicImage with_specks = draw_line(atoms, old_atoms, line.box);
 	if (settings.remove_rules)
-		with_specks = remove_rules(with_specks, settings.is_vertical, functions);
+		remove_rules(with_specks, settings.is_vertical, functions);
 	BasicImage image = despeckle(with_specks, settings, functions);
 	if (!settings.original_image.empty())
 		write_original_images(image, with_specks, settings.original_image);

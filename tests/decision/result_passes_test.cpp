@@ -1,0 +1,129 @@
+#include "decision/join_lines.hpp"
+#include "decision/korean_lexicon.hpp"
+#include "decision/look_alikes.hpp"
+#include "decision/page_details.hpp"
+#include "tests/results/page_builder.hpp"
+#include "tests/search/readings.hpp"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using page_builder::add_text_zone;
+
+TEST(JoinFlaggedLines, PutsADropCapitalInFrontOfTheNextLine)
+{
+	ocr::BasicOCRResult result;
+	const std::int32_t zone = add_text_zone(result, {u"O", u"nce upon", u"a time"});
+	const std::int32_t first = result.get_first_line(zone);
+	const std::int32_t second = result.get_next_line(first);
+	const std::int32_t last = result.get_next_line(second);
+	result.lines[first].dropcap_line = result.lines[second].dropcap_line = true; // the second is not looked at any more
+	ocr::join_flagged_lines(result);
+
+	EXPECT_EQ(result.get_line_text(first), u"Once upon");
+	EXPECT_EQ(result.get_line_text(last), u"a time");
+	EXPECT_TRUE(result.line_starts_with_dropcap(first));
+	EXPECT_EQ(result.get_line_coordinates(first), (common::BasicBox<double>{80, 30, 0, 0}));
+	EXPECT_EQ(result.get_next_line(first), last);
+	EXPECT_EQ(result.find_broken_link(), "");
+
+	// A filter that walks the page and deletes the line that was joined must not take its words along.
+	EXPECT_EQ(result.get_next_line_in_page(first), last);
+	EXPECT_EQ(result.get_first_word(second), -1);
+}
+
+TEST(JoinFlaggedLines, LeavesALineAloneThatHasNothingToJoin)
+{
+	ocr::BasicOCRResult result;
+	const std::int32_t zone = add_text_zone(result, {u"O", u"", u"K"});
+	for (std::int32_t line = result.get_first_line(zone); line != -1; line = result.get_next_line(line))
+		result.lines[line].dropcap_line = true;
+	ocr::join_flagged_lines(result);
+	EXPECT_EQ(result.get_zone_text(zone), u"O\n\nK\n");
+}
+
+TEST(KoreanWordContinuation, AsksForTheSyllablesOnBothSidesOfTheLineEnd)
+{
+	ocr::Lexicon list;
+	list.nb_buckets = 1;
+	list.words = {u"한국어학", u"학교"};
+	list.rebuild_index();
+	const struct
+	{
+		std::u16string last;
+		std::u16string next;
+		bool is_continuation;
+	} cases[] = {
+		{u"AB한국", u"어학,", true},
+		{u"한국A", u"어학", false},
+		{u"한국", u"(어학)", false},
+		{u"학", u"교", true},
+		{u"학교", u"", false},
+		{u"", u"학교", false},
+	};
+	for (const auto& [last, next, is_continuation] : cases)
+		EXPECT_EQ(ocr::is_korean_word_continuation(last, next, list), is_continuation);
+
+	ocr::BasicOCRResult result;
+	add_text_zone(result, {u"이 학", u"교 한", u"한"});
+	ocr::mark_korean_word_continuations(result, list);
+	EXPECT_TRUE(result.has_line_continued_word(0));
+	EXPECT_FALSE(result.has_line_continued_word(1));
+	EXPECT_FALSE(result.has_line_continued_word(2));
+}
+
+TEST(LookAlikes, FollowTheScriptOfTheirNeighbours)
+{
+	const struct
+	{
+		std::u16string text;
+		char16_t alternative; // of the second character
+		std::u16string expected;
+	} cases[] = {
+		{u"ロ口ロ", u'ロ', u"ロロロ"}, {u"人口論", u'ロ', u"人口論"}, {u"人ロ論", u'口', u"人口論"},
+		{u"人ロ論", u'日', u"人ロ論"}, // nobody proposed the kanji
+		{u"3力月", u'カ', u"3カ月"}, {u"3カ月", u'力', u"3カ月"}, {u"3口月", u'ロ', u"3口月"}, {u"人へー", u'ヘ', u"人ヘー"},
+		{u"人へ-", u'ヘ', u"人ヘ-"}, {u"ロ口", u'ロ', u"ロ口"}, // at the end of its word
+	};
+	for (const auto& [text, alternative, expected] : cases) {
+		ocr::BasicOCRResult result;
+		add_text_zone(result, {text});
+		const std::int32_t blob = result.get_next_blob(result.get_first_blob(result.get_first_word(0)));
+		const std::int32_t other = readings::add_alternative(result, blob, std::u16string(1, alternative), 0.4, result.get_next_blob(blob));
+		result.set_blob_global_proba(other, 0.1);
+		ocr::swap_look_alike_characters(result);
+		EXPECT_EQ(result.get_line_text(0), expected);
+	}
+}
+
+TEST(LookAlikes, LeaveANeighbourOfSeveralCharactersAlone)
+{
+	ocr::BasicOCRResult result;
+	add_text_zone(result, {u"ロ口ロ"});
+	const std::int32_t blob = result.get_next_blob(result.get_first_blob(result.get_first_word(0)));
+	readings::add_alternative(result, blob, u"ロ", 0.4, result.get_next_blob(blob));
+	result.blobs[result.get_next_blob(blob)].value = u"ロロ";
+	ocr::swap_look_alike_characters(result);
+	EXPECT_EQ(result.get_line_text(0), u"ロ口ロロ");
+}
+
+TEST(PointSizes, AreMeasuredAcrossTheLine)
+{
+	ocr::BasicOCRResult result;
+	const std::int32_t lines = add_text_zone(result, {u"ab c"});
+	const std::int32_t columns = add_text_zone(result, {u"de"});
+	result.set_text_direction(columns, common::TextDirection::vertical);
+	result.set_line_coordinates(result.get_first_line(lines), {1000, 38, 0, 0});
+	result.set_line_coordinates(result.get_first_line(columns), {50, 1000, 0, 0});
+	const std::int32_t blob = result.get_first_blob(result.get_first_word(result.get_first_line(lines)));
+	const std::int32_t other = readings::add_alternative(result, blob, u"x", 0.4, result.get_next_blob(blob));
+
+	ocr::set_point_sizes(result, {600.0, 300.0});
+	for (std::int32_t word = result.get_first_word(result.get_first_line(lines)); word != -1; word = result.get_next_word(word))
+		EXPECT_EQ(result.get_blob_point_size(result.get_first_blob(word)), 91);
+	EXPECT_EQ(result.get_blob_point_size(other), 91);
+	EXPECT_EQ(result.get_blob_point_size(result.get_first_blob(result.get_first_word(result.get_first_line(columns)))), 60);
+}
+
+}
