@@ -1,14 +1,10 @@
 #include "recognition/dictionaries/accurate_distance.hpp"
 
+#include "recognition/wide_vectors.hpp"
+
 #include <algorithm>
 #include <array>
 #include <cstddef>
-
-#if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__)
-#define WITH_WIDE_VECTORS __attribute__((target_clones("avx2", "default")))
-#else
-#define WITH_WIDE_VECTORS
-#endif
 
 namespace ocr {
 
