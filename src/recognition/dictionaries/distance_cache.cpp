@@ -75,8 +75,8 @@ void check_groups(const DoubleVectorCompressor& compressor)
 double QuantizerTree::decode(std::uint8_t code) const
 {
 	const QuantizerTreeNode* node = boundaries.data();
-	for (std::int32_t level = bit_depth - 1; level >= 0; --level)
-		node += ((code >> level) & 1) != 0 ? node->upper : node->lower;
+	for (std::int32_t level = bit_depth; level > 0; --level)
+		node += ((code >> (level - 1)) & 1) != 0 ? node->upper : node->lower;
 	return node->cut_point;
 }
 
