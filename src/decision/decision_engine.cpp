@@ -19,6 +19,7 @@ template <class Part>
 std::vector<std::shared_ptr<Part>> clone_all(const std::vector<std::shared_ptr<Part>>& originals)
 {
 	std::vector<std::shared_ptr<Part>> clones;
+	clones.reserve(originals.size());
 	for (const std::shared_ptr<Part>& original : originals)
 		clones.push_back(original->clone());
 	return clones;
