@@ -1,6 +1,7 @@
 // Makes the sample engine files and all that they need, out of the fonts and texts of Debian: make_sample_engine FOLDER
 #include "sample_engine/bigram_tables.hpp"
 #include "sample_engine/font_metrics.hpp"
+#include "sample_engine/korean_words.hpp"
 #include "sample_engine/power_function.hpp"
 
 #include <exception>
@@ -17,6 +18,7 @@ int main(int argument_count, char** arguments)
 		sample::make_power_function(data);
 		sample::make_bigram_tables(data);
 		sample::make_font_metrics(data);
+		sample::make_korean_words(data);
 	} catch (const std::exception& error) {
 		std::cerr << "make_sample_engine: " << error.what() << '\n';
 		return 1;
