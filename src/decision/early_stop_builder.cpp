@@ -56,12 +56,10 @@ void EarlyStopOCRResultBuilder::build_result()
 		return;
 
 	// Each line links to the next one, so the last comes first.
-	const double progress_step = 100.0 / static_cast<double>(lines.size());
 	std::int32_t result_line = -1;
 	for (std::size_t index = lines.size(); index-- > 0;) {
-		sub_monitor.next_step(progress_step);
+		sub_monitor.next_step(100.0 / static_cast<double>(lines.size()));
 		result_line = process_line(lines[index], static_cast<std::int32_t>(index), result_line);
-		input.monitor.set_progress(progress_step * static_cast<double>(lines.size() - 1 - index));
 	}
 	add_zone(result_line);
 	input.monitor.set_progress(100.0);

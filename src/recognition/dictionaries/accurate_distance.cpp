@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <array>
 #include <cstddef>
+#include <utility>
 
-#if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__)
+// Compiled twice; the loader takes the one that the processor can run.
+#ifdef __x86_64__
 #define WITH_WIDE_VECTORS __attribute__((target_clones("avx2", "default")))
 #else
 #define WITH_WIDE_VECTORS

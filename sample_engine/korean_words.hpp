@@ -1,0 +1,16 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace sample {
+
+// ko/korean_words.bin, out of a spelling dictionary of Debian.
+void make_korean_words(const std::filesystem::path& data);
+
+// Each once and made of syllables alone. The dictionary spells its words with single letters.
+std::vector<std::u16string> read_korean_words(std::string_view dictionary);
+
+}

@@ -1,0 +1,163 @@
+#include "decision/decision_resources.hpp"
+#include "decision/korean_lexicon.hpp"
+#include "tests/decision/block_engine.hpp"
+#include "tests/support/error_of.hpp"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using block_page::BlockEngine;
+using block_page::BlockRecognizer;
+using block_page::RecordingStep;
+using test_support::error_of;
+
+// An engine that only takes what it is told.
+class OtherEngine : public ocr::DecisionEngine
+{
+public:
+	void set_character_set(const CharacterSet& set) override { characters = set; }
+	void set_auto_init_latin_ressources(bool auto_init) override { inits_latin = auto_init; }
+	CharacterSet get_default_character_set() const override { return CharacterSet(u"c", false); }
+	void attach_ressources(const std::vector<std::filesystem::path>& /*search_path*/, common::RessourcesManager& /*manager*/) override {}
+
+	CharacterSet characters{false};
+	bool inits_latin = true;
+};
+
+TEST(DecisionEngine, NumbersTheDebugFoldersOfItsClones)
+{
+	BlockEngine block;
+	block.engine->set_debug_log_directory("folder");
+	const auto first = block.engine->clone();
+	const auto second = first->clone();
+	const auto third = block.engine->clone();
+	EXPECT_EQ(first->get_debug_log_directory(), "folder/1");
+	EXPECT_EQ(second->get_debug_log_directory(), "folder/2");
+	EXPECT_EQ(third->get_debug_log_directory(), "folder/3");
+	EXPECT_EQ(BlockEngine().engine->clone()->get_debug_log_directory(), "1");
+}
+
+TEST(DecisionEngine, TellsItsPartsTheirSettings)
+{
+	BlockEngine block;
+	const auto step = std::make_shared<RecordingStep>();
+	block.engine->add_reconstructor(step);
+	block.engine->set_debug_log_directory("folder");
+	EXPECT_EQ(block.recognizer->debug_directory, "folder");
+	EXPECT_EQ(block.segmentor->debug_directory, "folder");
+	EXPECT_EQ(step->get_debug_log_directory(), "folder");
+
+	block.engine->set_print_segmented_text(true);
+	EXPECT_TRUE(step->is_debug());
+	EXPECT_FALSE(block.engine->is_debug());
+	block.engine->set_print_debug_log(true);
+	EXPECT_TRUE(block.engine->is_debug());
+
+	block.engine->set_despeckle(0, 7);
+	block.engine->set_lines_removal(true, true);
+	EXPECT_EQ(block.segmentor->max_speck, 7);
+	EXPECT_TRUE(block.segmentor->removes_rules);
+
+	block.engine->scale_image(0.5);
+	EXPECT_TRUE(block.engine->settings.change_image_size);
+	block.engine->scale_image(1.0);
+	EXPECT_FALSE(block.engine->settings.change_image_size);
+
+	// Only a Latin recogniser does away with the cutting of half-width characters.
+	block.engine->settings.cut_half_width = true;
+	block.engine->set_latin_ressources(nullptr);
+	EXPECT_TRUE(block.engine->settings.cut_half_width);
+	block.engine->parts.latin_recognizer = std::make_shared<BlockRecognizer>();
+	block.engine->set_latin_ressources(nullptr);
+	EXPECT_FALSE(block.engine->settings.cut_half_width);
+}
+
+std::u16string list(const CharacterSet& characters)
+{
+	return characters.to_string(true, true);
+}
+
+TEST(DecisionEngine, HandsOnCharacterSets)
+{
+	BlockEngine block;
+	const auto latin = std::make_shared<BlockRecognizer>();
+	const auto other = std::make_shared<OtherEngine>();
+	const auto with_decision = std::make_shared<OtherEngine>();
+	block.recognizer->default_characters = CharacterSet(u"a", false);
+	latin->default_characters = CharacterSet(u"b", false);
+	EXPECT_EQ(list(block.engine->get_default_character_set()), u" a");
+	block.engine->parts.latin_recognizer = latin;
+	block.engine->parts.latin_recognizer_with_decision = with_decision;
+	block.engine->parts.other_engine = other;
+	EXPECT_EQ(list(block.engine->get_default_character_set()), u" abc");
+
+	block.engine->set_character_set(CharacterSet(u"bcd", false));
+	EXPECT_EQ(list(latin->characters), u" bcd");
+	EXPECT_EQ(list(with_decision->characters), u" bcd");
+	EXPECT_EQ(list(other->characters), u" bc");
+
+	block.engine->set_auto_init_latin_ressources(false);
+	EXPECT_FALSE(with_decision->inits_latin);
+	EXPECT_TRUE(other->inits_latin);
+
+	block.attach_ressources();
+	EXPECT_EQ(list(other->characters), u" abc");
+}
+
+TEST(DecisionEngine, SharesAManagerThatLacksSomeOfItsParts)
+{
+	BlockEngine first;
+	std::shared_ptr<common::RessourcesManager> manager;
+	first.engine->init_ressources({first.folder.path}, manager);
+	EXPECT_EQ(manager->get_class_name(), "DecisionEngineRessourcesManager");
+
+	BlockEngine second;
+	const auto step = std::make_shared<RecordingStep>();
+	second.engine->add_reconstructor(step);
+	second.engine->parts.recovery_engine = std::make_shared<BlockRecognizer>();
+	second.engine->init_ressources({second.folder.path}, manager);
+	const auto& ressources = dynamic_cast<const ocr::DecisionEngineRessourcesManager&>(*manager);
+	ASSERT_EQ(ressources.reconstructors.size(), 1U);
+	EXPECT_EQ(step->manager, ressources.reconstructors[0].get());
+	EXPECT_NE(ressources.recovery_engine, nullptr);
+}
+
+TEST(DecisionEngine, TellsWhatItLacks)
+{
+	common::RessourcesManager wrong_manager;
+	const struct
+	{
+		const char* expected;
+		std::function<void(BlockEngine&)> call;
+	} cases[] = {
+		{"can't cast ref to DecisionEngineRessourcesManager",
+			[&](BlockEngine& block) { block.engine->attach_ressources({}, wrong_manager); }},
+		{"recognizer",
+			[](BlockEngine& block) {
+				block.engine->parts.recognizer = nullptr;
+				block.attach_ressources();
+			}},
+		{"segmentor",
+			[](BlockEngine& block) {
+				block.engine->parts.segmentor = nullptr;
+				block.engine->clone();
+			}},
+		{"error_font_metrics_was_not_defined.bin",
+			[](BlockEngine& block) {
+				block.engine->settings = {};
+				block.attach_ressources();
+			}},
+		{"words.bin",
+			[](BlockEngine& block) {
+				block.engine->settings.korean_dictionary_file_name = "words.bin";
+				block.attach_ressources();
+			}},
+	};
+	for (const auto& [expected, call] : cases) {
+		BlockEngine block;
+		EXPECT_NE(error_of([&, &call = call] { call(block); }).find(expected), std::string::npos) << expected;
+	}
+}
+
+}
