@@ -23,10 +23,11 @@ constexpr std::int32_t page_width = 1748; // A5 at 300 dpi
 constexpr std::int32_t page_height = 2480;
 constexpr std::int32_t margin = 130;
 constexpr int pixels_per_em = 42; // 10 points
-constexpr double line_pitch = 1.5;
+constexpr int pixels_per_line = 63;
 
-std::vector<std::u16string> read_paragraphs(const std::filesystem::path& path, std::size_t min_length)
+std::vector<std::u16string> read_paragraphs(const std::filesystem::path& path, bool with_spaces)
 {
+	constexpr std::size_t min_length = 200;
 	std::ifstream file(path);
 	if (!file)
 		throw common::TextError("no text to print: " + path.string() + " is made by make_sample_engine");
@@ -34,7 +35,7 @@ std::vector<std::u16string> read_paragraphs(const std::filesystem::path& path, s
 	for (std::string line; std::getline(file, line);) {
 		if (paragraphs.back().size() >= min_length)
 			paragraphs.emplace_back();
-		if (!paragraphs.back().empty())
+		if (with_spaces && !paragraphs.back().empty())
 			paragraphs.back() += u' ';
 		paragraphs.back() += common::decode_utf8(line);
 	}
@@ -134,22 +135,23 @@ bool has_spaces(common::LanguageTag language)
 BookPrinter::BookPrinter(const std::filesystem::path& data, common::LanguageTag language) :
 	fonts(sample::find_fonts(language, sample::FontUse::testing))
 {
-	constexpr std::size_t min_length = 200;
 	const auto* const entry = std::find_if(std::begin(sample::languages), std::end(sample::languages),
 		[&](const sample::Language& candidate) { return candidate.tag == language; });
-	paragraphs = read_paragraphs(data / "texts" / (std::string(entry->folder) + ".txt"), min_length);
+	paragraphs = read_paragraphs(data / "texts" / (std::string(entry->folder) + ".txt"), has_spaces(language));
 }
 
 BookPage BookPrinter::print(unsigned number, const PageStyle& style) const
 {
 	std::mt19937 random(number);
-	const TextStyle text_style{
-		.font = fonts[number % fonts.size()].name, .pixels_per_em = pixels_per_em, .line_pitch = line_pitch, .flow = style.flow};
+	const TextStyle text_style{.font = fonts[number % fonts.size()].name,
+		.pixels_per_em = pixels_per_em,
+		.line_pitch = static_cast<double>(pixels_per_line) / pixels_per_em,
+		.flow = style.flow};
 	sample::GlyphRenderer renderer(sample::find_font(text_style.font), pixels_per_em);
 	const bool in_lines = style.flow == TextFlow::lines;
 	const std::int32_t length = (in_lines ? page_width : page_height) - 2 * margin;
 	const std::int32_t depth = (in_lines ? page_height : page_width) - 2 * margin;
-	const auto nb_lines = static_cast<std::size_t>((depth / pixels_per_em - 1) / line_pitch) + 1;
+	const auto nb_lines = static_cast<std::size_t>((depth - pixels_per_em) / pixels_per_line + 1);
 
 	// Any number of pages in a row begin far from each other.
 	const double start = std::fmod(number * std::numbers::phi, 1.0);

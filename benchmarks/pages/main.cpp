@@ -154,6 +154,7 @@ void run_all(std::vector<Job>& jobs, const PageReader& reader, const BookPrinter
 		}
 	};
 	std::vector<PageReader> readers;
+	readers.reserve(options.nb_threads);
 	for (unsigned i = 0; i < options.nb_threads; ++i)
 		readers.push_back(reader.clone());
 	{
@@ -199,6 +200,7 @@ template <class Key>
 std::vector<std::pair<int, Key>> sort_by_count(const std::map<Key, int>& counts)
 {
 	std::vector<std::pair<int, Key>> sorted;
+	sorted.reserve(counts.size());
 	for (const auto& [key, count] : counts)
 		sorted.emplace_back(count, key);
 	std::stable_sort(sorted.begin(), sorted.end(), [](const auto& a, const auto& b) { return a.first > b.first; });

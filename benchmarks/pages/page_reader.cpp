@@ -97,10 +97,10 @@ ReadPage PageReader::read(const common::BasicImage& image, bool with_spaces) con
 	return {list_text(result.get(), with_spaces), end - start};
 }
 
-void PageReader::check(int code, EngineHandle* engine)
+void PageReader::check(int code, EngineHandle* asked)
 {
 	if (code != ASIAN_OK)
-		throw common::TextError(asian_get_last_error(engine));
+		throw common::TextError(asian_get_last_error(asked));
 }
 
 }

@@ -43,7 +43,7 @@ private:
 	using Engine = std::unique_ptr<EngineHandle, Release>;
 
 	explicit PageReader(Engine opened) : engine(std::move(opened)) {}
-	static void check(int code, EngineHandle* engine);
+	static void check(int code, EngineHandle* asked);
 
 	Engine engine;
 };
