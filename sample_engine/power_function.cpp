@@ -1,6 +1,7 @@
 #include "sample_engine/power_function.hpp"
 
 #include "foundation/util/paths.hpp"
+#include "sample_engine/languages.hpp"
 #include "segmentation/asian/fast_power_function.hpp"
 #include "serialization/model_file_writer.hpp"
 
@@ -34,8 +35,8 @@ FastPowerFunction make_inverse()
 
 void make_power_function(const std::filesystem::path& data)
 {
-	for (const char* language : {"ja", "zh-hans", "zh-hant", "ko"}) {
-		const std::filesystem::path path = data / language / "fast_invert_x_power_y.bin";
+	for (const Language& language : languages) {
+		const std::filesystem::path path = data / language.folder / "fast_invert_x_power_y.bin";
 		if (std::filesystem::exists(path))
 			continue;
 		common::create_directories(path.parent_path());

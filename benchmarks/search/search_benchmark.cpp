@@ -3,9 +3,9 @@
 
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <random>
-#include <span>
-#include <vector>
+#include <string>
 
 namespace {
 
@@ -23,26 +23,22 @@ double weigh_pair(char16_t previous, char16_t next)
 	return 0.2 + 0.3 * static_cast<double>((previous * 31U + next * 17U) % 1000U) / 1000.0;
 }
 
-// The first model bounds the search, as the main engine has it.
 void decode_line(benchmark::State& state)
 {
 	std::mt19937 random(1);
 	ocr::BasicOCRResult text;
-	const std::int32_t line =
-		readings::add_ambiguous_line(text, static_cast<std::size_t>(state.range(0)), static_cast<int>(state.range(1)), random);
-	std::vector<std::shared_ptr<ocr::LanguageModel>> models;
+	const auto draw = [&] { return static_cast<char16_t>(std::uniform_int_distribution<int>(u'一', u'一' + 999)(random)); };
+	std::u16string right_text(static_cast<std::size_t>(state.range(0)), u'\0');
+	std::generate(right_text.begin(), right_text.end(), draw);
+	const std::int32_t line = readings::add_ambiguous_line(text, right_text, static_cast<int>(state.range(1)), random, draw);
+	readings::Models models;
 	for (std::int64_t i = 0; i < state.range(2); ++i)
 		models.push_back(make_pair_model(weigh_pair));
-	const std::span all_models(models);
+	const readings::Models step1(models.begin(), models.begin() + 1);
+	const readings::Models step2(models.begin() + 1, models.end());
 
-	for (auto _ : state) {
-		const ocr::ComposedGraphs graphs =
-			compose_with_language_models(std::make_shared<ocr::DecisionGraph>(line, text), all_models.first(1), all_models.subspan(1));
-		const ocr::SimpleDistanceToEndMap distances(*graphs.step1_graph);
-		const ocr::MappedDistanceToEnd estimate(distances, graphs.map);
-		const ocr::ShortestPathResult search = compute_shortest_path(*graphs.full_graph, estimate, nullptr);
-		benchmark::DoNotOptimize(search.get_best_weight());
-	}
+	for (auto _ : state)
+		benchmark::DoNotOptimize(readings::decode(text, line, step1, step2));
 }
 BENCHMARK(decode_line)
 	->ArgNames({"length", "readings", "models"})

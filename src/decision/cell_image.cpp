@@ -14,21 +14,11 @@
 
 namespace ocr {
 
-namespace {
-
 using common::BasicImage;
-using Box = common::BasicBox<double>;
 
-Box moved(const Box& box, double dx, double dy)
+common::BasicBox<double> EarlyStopOCRResultBuilder::moved(const Box& box, double dx, double dy)
 {
 	return {.right = box.right + dx, .bottom = box.bottom + dy, .left = box.left + dx, .top = box.top + dy};
-}
-
-BasicImage cut_out(const BasicImage& image, const Box& box)
-{
-	return BasicImage(common::BoxedImage(image, box));
-}
-
 }
 
 bool EarlyStopOCRResultBuilder::is_vertical() const
@@ -53,16 +43,8 @@ std::int32_t EarlyStopOCRResultBuilder::first_pixel_of(const StartPointKey& star
 	return start.first_pixel ? *start.first_pixel : first_pixel_of_atom(start.atom);
 }
 
-bool EarlyStopOCRResultBuilder::has_pixels(const AtomSpan& span)
-{
-	if (span.first_pixel <= span.last_pixel)
-		return true;
-	log(" firstPixel=", span.first_pixel, " > lastPixel=", span.last_pixel, " ==> return");
-	return false;
-}
-
 // The span's pixels clip its first and its last atom. The others may reach beyond them.
-Box EarlyStopOCRResultBuilder::clip_atom_box(const AtomSpan& span, std::int32_t index) const
+common::BasicBox<double> EarlyStopOCRResultBuilder::clip_atom_box(const AtomSpan& span, std::int32_t index) const
 {
 	Box box = input.text.get_atom_box(get_atom(index).atom);
 	double& first = is_vertical() ? box.top : box.left;
@@ -76,6 +58,12 @@ Box EarlyStopOCRResultBuilder::clip_atom_box(const AtomSpan& span, std::int32_t 
 
 EarlyStopOCRResultBuilder::CellImage EarlyStopOCRResultBuilder::build_cell_image(const AtomSpan& span, Despeckle despeckle) const
 {
+	if (span.nb_atoms() == 0)
+		return {};
+	if (span.first_pixel > span.last_pixel) {
+		log(" firstPixel=", span.first_pixel, " > lastPixel=", span.last_pixel, " ==> return");
+		return {};
+	}
 	CellImage cell{.box = clip_atom_box(span, span.first_atom)};
 	for (std::int32_t index = span.first_atom + 1; index < span.end_atom; ++index)
 		cell.box = united(cell.box, clip_atom_box(span, index));
@@ -89,15 +77,20 @@ EarlyStopOCRResultBuilder::CellImage EarlyStopOCRResultBuilder::build_cell_image
 		paste_bitonal_or(cell.image, view, {part.left - cell.box.left, part.top - cell.box.top});
 	}
 
-	if (despeckle == Despeckle::yes) {
-		constexpr std::int32_t max_speck_pixels = 5;
-		const DespeckledImage clean(cell.image, input.prepro_functions, max_speck_pixels);
-		const Box ink = common::find_black_bounding_box(clean).value_or(Box{});
-		cell.image = cut_out(clean, ink);
-		cell.box = moved(ink, cell.box.left, cell.box.top);
-	}
+	if (despeckle == Despeckle::yes)
+		despeckle_cell(cell);
 	cell.nb_pixels = count_black_pixels(cell.image);
 	return cell;
+}
+
+// What a cut leaves of a neighbour goes.
+void EarlyStopOCRResultBuilder::despeckle_cell(CellImage& cell) const
+{
+	constexpr std::int32_t max_speck_pixels = 5;
+	const DespeckledImage clean(cell.image, input.prepro_functions, max_speck_pixels);
+	const Box ink = common::find_black_bounding_box(clean).value_or(Box{});
+	cell.image = BasicImage(common::BoxedImage(clean, ink));
+	cell.box = moved(ink, cell.box.left, cell.box.top);
 }
 
 // A stretched cell has the widths that the recogniser has learnt. It wins when it is read better.
@@ -113,6 +106,8 @@ const SingleBlobResult& EarlyStopOCRResultBuilder::recognise_cell(
 	if (!tries_stretched)
 		return recognise(input.recognizer, image, box_ends_inside);
 
+	if (!recognizer_clone)
+		recognizer_clone = input.recognizer.clone_single_char();
 	constexpr double min_width = 2.0;
 	constexpr double min_proba = 0.1;
 	const auto width = static_cast<std::int32_t>(std::max(image.get_width() * stretch_factor, min_width));

@@ -21,8 +21,6 @@ double EarlyStopOCRResultBuilder::cut_cell(
 		return 0.0;
 	const AtomSpan span{.first_atom = start.key.atom, .end_atom = *cut_atom + 1, .first_pixel = first_pixel, .last_pixel = last_pixel};
 	log("cutting blob with ", span.nb_atoms(), " atoms");
-	if (!has_pixels(span))
-		return 0.0;
 	const CellImage cell = build_cell_image(span, Despeckle::yes);
 	if (cell.nb_pixels == 0)
 		return 0.0;
@@ -64,7 +62,7 @@ std::int32_t EarlyStopOCRResultBuilder::find_cut(std::int32_t line, std::int32_t
 }
 
 // The atom that the cut goes through, none when the cut falls between two.
-std::optional<std::int32_t> EarlyStopOCRResultBuilder::find_cut_atom(std::int32_t first_atom, std::int32_t cut)
+std::optional<std::int32_t> EarlyStopOCRResultBuilder::find_cut_atom(std::int32_t first_atom, std::int32_t cut) const
 {
 	const double margin = 0.1 * char_width_estimate;
 	for (std::int32_t index = first_atom; index < get_nb_atoms(); ++index) {

@@ -37,14 +37,13 @@ void visit_blobs(const SegmentedText& text, std::int32_t word, Visit visit)
 }
 
 EarlyStopOCRResultBuilder::EarlyStopOCRResultBuilder(const FirstResultInput& builder_input) :
-	input(builder_input), recognizer_clone(builder_input.recognizer.clone_single_char()), sub_monitor(&builder_input.monitor)
+	input(builder_input), sub_monitor(&builder_input.monitor)
 {}
 
 void EarlyStopOCRResultBuilder::build_result()
 {
 	input.monitor.set_progress(0.0);
 	input.recognizer.set_text_direction(input.text.get_text_direction());
-	recognizer_clone->set_text_direction(input.text.get_text_direction());
 	gap_factor = is_vertical() ? 0.8 : 1.0;
 	if (const common::Image* page = input.text.get_binarized_image())
 		input.result.bounding_box = common::to_double({.right = page->get_width(), .bottom = page->get_height()});
@@ -180,7 +179,7 @@ void EarlyStopOCRResultBuilder::sort_atoms()
 		log_sorted_atoms();
 }
 
-void EarlyStopOCRResultBuilder::log_sorted_atoms()
+void EarlyStopOCRResultBuilder::log_sorted_atoms() const
 {
 	constexpr std::string_view rule = "-------------------------------- ";
 	std::vector<Box> boxes;
@@ -193,10 +192,8 @@ void EarlyStopOCRResultBuilder::log_sorted_atoms()
 	log("here is the list of sorted atoms: ");
 	log(rule);
 	for (std::size_t i = 0; i < boxes.size(); ++i) {
-		const Box& box = boxes[i];
-		const Box in_line{
-			.right = box.right - line.left, .bottom = box.bottom - line.top, .left = box.left - line.left, .top = box.top - line.top};
-		log(i, " :  local bounding box: ", in_line, sorted_atoms[i].is_beginning_of_word ? " is begining of word" : "");
+		const char* const note = sorted_atoms[i].is_beginning_of_word ? " is begining of word" : "";
+		log(i, " :  local bounding box: ", moved(boxes[i], -line.left, -line.top), note);
 	}
 	log(rule);
 }
@@ -287,7 +284,7 @@ std::int32_t EarlyStopOCRResultBuilder::add_words()
 	return next_word;
 }
 
-void EarlyStopOCRResultBuilder::log_answer(const SingleBlobResult& answer, std::int32_t nb_atoms)
+void EarlyStopOCRResultBuilder::log_answer(const SingleBlobResult& answer, std::int32_t nb_atoms) const
 {
 	if (!debug_log)
 		return;

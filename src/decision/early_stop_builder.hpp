@@ -91,6 +91,7 @@ protected:
 		double proba = 0.0;
 		std::int32_t nb_atoms = 0;
 		std::optional<Box> box{}; // none when there was nothing to read
+		char16_t character = 0;   // the best alternative; 0 when it isn't one character
 		bool has_latin_like_alternative = false;
 		bool box_ends_inside = false; // the recogniser's flag for the direction of the line
 		bool is_suspicious = false;   // often only a part of a larger character
@@ -159,7 +160,7 @@ protected:
 	std::int32_t add_words(); // the first one
 	void collect_atoms(std::int32_t line);
 	void sort_atoms();
-	void log_sorted_atoms();
+	void log_sorted_atoms() const;
 
 	// Cells for places where nothing was read
 	void create_rejected_blob();
@@ -170,21 +171,23 @@ protected:
 	void grow_cell(StartPoint& start, std::int32_t line);
 	AsianCells create_asian_cells(StartPoint& start);
 	AsianCell create_asian_cell(StartPoint& start, std::int32_t max_nb_atoms);
+	AsianCell judge_cell(const SingleBlobResult& answer, const common::BoxEndsInside& ends_inside) const;
 	bool is_suspicious(char16_t character) const;
 	CutDecision decide_cut(const StartPoint& start, const AsianCells& cells) const;
-	AtomSpan find_cell_span(const StartPointKey& start, std::int32_t max_nb_atoms); // no atom: none fits
-	bool is_parted_from_previous(std::int32_t index);                               // by a wide gap, or as another word
-	void create_fallback_cell(StartPoint& start, const SingleBlobResult* answer);   // of one atom
+	AtomSpan find_cell_span(const StartPointKey& start, std::int32_t max_nb_atoms) const; // no atom: none fits
+	bool is_parted_from_previous(std::int32_t index) const;                               // by a wide gap, or as another word
+	void create_fallback_cell(StartPoint& start, const SingleBlobResult* answer);         // of one atom
 	void update_char_width_estimate(const Box& cell_box, char16_t character);
 
 	// These answer the best probability that they found, 0 for none.
 	double search_latin_char(StartPoint& start, std::int32_t max_nb_atoms, const SingleBlobResult* last_answer, const LatinReader& reader);
 	double cut_cell(StartPoint& start, double best_proba, std::int32_t line, bool& is_latin_candidate, bool is_punctuation);
 	std::int32_t find_cut(std::int32_t line, std::int32_t first_pixel) const; // the last pixel before it
-	std::optional<std::int32_t> find_cut_atom(std::int32_t first_atom, std::int32_t cut);
+	std::optional<std::int32_t> find_cut_atom(std::int32_t first_atom, std::int32_t cut) const;
 
 	// Images of cells and their blobs
 	bool is_vertical() const;
+	static Box moved(const Box& box, double dx, double dy);
 	double extent_along(const Box& box) const { return is_vertical() ? box.height() : box.width(); }
 	std::int32_t get_nb_atoms() const { return static_cast<std::int32_t>(sorted_atoms.size()); }
 	const SortedAtom& get_atom(std::int32_t index) const { return sorted_atoms[static_cast<std::size_t>(index)]; }
@@ -193,30 +196,29 @@ protected:
 	std::int32_t last_pixel_of_atom(std::int32_t index) const;
 	std::int32_t first_pixel_of(const StartPointKey& start) const;
 	bool is_inside_word(const StartPointKey& start) const; // not where a word begins
-	bool has_pixels(const AtomSpan& span);
 	Box clip_atom_box(const AtomSpan& span, std::int32_t index) const;
-	CellImage build_cell_image(const AtomSpan& span, Despeckle despeckle) const;
+	CellImage build_cell_image(const AtomSpan& span, Despeckle despeckle) const; // without pixels when there is no ink
+	void despeckle_cell(CellImage& cell) const;
 	// `box_ends_inside` may be null.
 	const SingleBlobResult& recognise_cell(const common::BasicImage& image, std::int32_t nb_atoms, common::BoxEndsInside* box_ends_inside);
 	BlobChain create_blob_with_alternates(const BlobSource& source);
-	std::vector<std::int32_t> get_chain(std::int32_t blob) const;
 	void link_cell_at_start_point(StartPoint& start, std::int32_t blob);
 	// Links the chain, or -1, at its start point and registers the place where it ends.
 	void add_cell(StartPoint& start, std::int32_t blob, const StartPointKey& end);
 
 	// Debug files
 	template <class... Parts>
-	void log(const Parts&... parts)
+	void log(const Parts&... parts) const
 	{
 		if (debug_log)
 			(*debug_log << ... << parts) << std::endl;
 	}
-	void log_answer(const SingleBlobResult& answer, std::int32_t nb_atoms);
+	void log_answer(const SingleBlobResult& answer, std::int32_t nb_atoms) const;
 	// The recogniser, which may be null, will log in a folder of its own.
 	void print_cell(const common::BasicImage& image, std::string_view suffix, SingleCharRecognizer* recognizer) const;
 
 	FirstResultInput input;
-	std::shared_ptr<SingleCharRecognizer> recognizer_clone; // reads stretched cells
+	std::shared_ptr<SingleCharRecognizer> recognizer_clone; // reads stretched cells; null until there is one
 	common::SubProgressMonitor sub_monitor;
 	std::unique_ptr<std::ostream> debug_log; // null: none
 	std::filesystem::path line_directory;    // for debug files

@@ -126,31 +126,21 @@ EarlyStopOCRResultBuilder::AsianCell EarlyStopOCRResultBuilder::create_asian_cel
 {
 	log("creating blob number ", ++blob_counter);
 	const AtomSpan span = find_cell_span(start.key, max_nb_atoms);
-	AsianCell cell{.nb_atoms = span.nb_atoms()};
-	if (cell.nb_atoms == 0 || !has_pixels(span))
-		return cell;
 	const CellImage image = build_cell_image(span, start.key.first_pixel ? Despeckle::yes : Despeckle::no);
-	cell.box = image.box;
 	if (image.nb_pixels == 0)
-		return cell;
+		return {.nb_atoms = span.nb_atoms()};
 	print_cell(image.image, "", &input.recognizer);
 
 	common::BoxEndsInside ends_inside;
-	const SingleBlobResult& answer = recognise_cell(image.image, cell.nb_atoms, &ends_inside);
-	cell.answer = &answer;
-	cell.proba = answer.get_best_proba();
-	cell.box_ends_inside = is_vertical() ? ends_inside.y : ends_inside.x;
-	const std::u16string_view value = best_value_of(&answer);
-	const char16_t character = value.size() == 1 ? value.front() : u'\0';
-	cell.is_suspicious = is_suspicious(character);
-	cell.is_latin_sign = is_latin_sign(character);
-	cell.has_latin_like_alternative = has_latin_like_alternative(answer);
-	log_answer(answer, cell.nb_atoms);
+	const SingleBlobResult& answer = recognise_cell(image.image, span.nb_atoms(), &ends_inside);
+	log_answer(answer, span.nb_atoms());
+	AsianCell cell = judge_cell(answer, ends_inside);
+	cell.nb_atoms = span.nb_atoms();
+	cell.box = image.box;
 	if (cell.proba < min_proba) {
 		log("match proba too low, abort ");
 		return cell;
 	}
-
 	const BlobChain chain = create_blob_with_alternates({answer, image});
 	cell.proba = chain.best_proba;
 	if (chain.first == -1) {
@@ -162,9 +152,23 @@ EarlyStopOCRResultBuilder::AsianCell EarlyStopOCRResultBuilder::create_asian_cel
 
 	constexpr double first_sample_proba = 0.65; // the first sample of a line needs no more
 	const bool is_sample = cell.proba > sure_proba || (nb_width_samples < 2 && cell.proba > first_sample_proba);
-	if (character != 0 && is_sample)
-		update_char_width_estimate(image.box, character);
+	if (cell.character != 0 && is_sample)
+		update_char_width_estimate(image.box, cell.character);
 	return cell;
+}
+
+EarlyStopOCRResultBuilder::AsianCell EarlyStopOCRResultBuilder::judge_cell(
+	const SingleBlobResult& answer, const common::BoxEndsInside& ends_inside) const
+{
+	const std::u16string_view value = best_value_of(&answer);
+	const char16_t character = value.size() == 1 ? value.front() : u'\0';
+	return {.proba = answer.get_best_proba(),
+		.character = character,
+		.has_latin_like_alternative = has_latin_like_alternative(answer),
+		.box_ends_inside = is_vertical() ? ends_inside.y : ends_inside.x,
+		.is_suspicious = is_suspicious(character),
+		.is_latin_sign = is_latin_sign(character),
+		.answer = &answer};
 }
 
 // Characters that are often only the first part of a larger one.
@@ -177,7 +181,7 @@ bool EarlyStopOCRResultBuilder::is_suspicious(char16_t character) const
 		(input.language == common::LanguageTag::KOREAN && contains(u"017ACDIOlo", character));
 }
 
-EarlyStopOCRResultBuilder::AtomSpan EarlyStopOCRResultBuilder::find_cell_span(const StartPointKey& start, std::int32_t max_nb_atoms)
+EarlyStopOCRResultBuilder::AtomSpan EarlyStopOCRResultBuilder::find_cell_span(const StartPointKey& start, std::int32_t max_nb_atoms) const
 {
 	constexpr double width_margin = 0.3;
 	const double nb_samples = nb_width_samples;
@@ -202,7 +206,7 @@ EarlyStopOCRResultBuilder::AtomSpan EarlyStopOCRResultBuilder::find_cell_span(co
 	return span;
 }
 
-bool EarlyStopOCRResultBuilder::is_parted_from_previous(std::int32_t index)
+bool EarlyStopOCRResultBuilder::is_parted_from_previous(std::int32_t index) const
 {
 	if (first_pixel_of_atom(index) - last_pixel_of_atom(index - 1) > gap_factor * char_width_estimate) {
 		log("gap between atoms too big, stop");
@@ -219,8 +223,6 @@ bool EarlyStopOCRResultBuilder::is_parted_from_previous(std::int32_t index)
 void EarlyStopOCRResultBuilder::create_fallback_cell(StartPoint& start, const SingleBlobResult* answer)
 {
 	const AtomSpan span = find_cell_span(start.key, 1);
-	if (span.nb_atoms() == 0 || !has_pixels(span))
-		return;
 	const CellImage cell = build_cell_image(span, Despeckle::no);
 	if (cell.nb_pixels == 0)
 		return;

@@ -22,8 +22,6 @@ double EarlyStopOCRResultBuilder::search_latin_char(
 			.first_pixel = first_pixel_of(start.key),
 			.last_pixel = last_pixel_of_atom(end_atom - 1)};
 		log("creating blob number ", ++blob_counter, " (for latin char) with ", span.nb_atoms(), " atoms");
-		if (!has_pixels(span))
-			continue;
 		const CellImage cell = build_cell_image(span, start.key.first_pixel ? Despeckle::yes : Despeckle::no);
 		if (cell.nb_pixels == 0)
 			continue;

@@ -15,8 +15,6 @@ void EarlyStopOCRResultBuilder::create_rejected_blob()
 		.end_atom = atom + 1,
 		.first_pixel = start.key.first_pixel ? *start.key.first_pixel + 1 : first_pixel_of_atom(atom),
 		.last_pixel = last_pixel_of_atom(atom)};
-	if (!has_pixels(span))
-		return;
 	const CellImage cell = build_cell_image(span, Despeckle::no);
 	if (cell.nb_pixels == 0)
 		return;
@@ -32,8 +30,6 @@ void EarlyStopOCRResultBuilder::fill_empty_start_point(StartPoint& start, StartP
 	if (next)
 		span.end_atom = next->key.atom + (next->key.first_pixel ? 1 : 0);
 	span.last_pixel = next && next->key.first_pixel ? *next->key.first_pixel - 1 : last_pixel_of_atom(span.end_atom - 1);
-	if (!has_pixels(span))
-		return;
 	const CellImage cell = build_cell_image(span, start.key.first_pixel ? Despeckle::yes : Despeckle::no);
 	if (cell.nb_pixels == 0)
 		return;

@@ -125,6 +125,19 @@ TEST(Cells, TouchingCharactersAreCutApart)
 	}
 }
 
+// The recogniser's answer to the cut cell has replaced the one to the whole atom.
+TEST(Cells, UnreadableAtomGetsTheNewestAnswer)
+{
+	Page page;
+	page.add_line({{{100, 154}}});
+	page.thin_out(0, {126, 128});
+	Reader reader({{54, {{u"山", 0.05}}}, {27, {{u"川", 0.05}}}});
+	Read read;
+	ocr::EarlyStopOCRResultBuilder(read.make_input(page, reader)).build_result();
+	EXPECT_EQ(readings_of_word(read.result, 0), (Readings{u"川", u"川川"}));
+	EXPECT_EQ(read.result.get_blob_engine_type(read.result.get_first_blob(0)), ocr::EngineType::UNKNOWN);
+}
+
 TEST(Cells, SpeckBehindACutIsNoCell)
 {
 	Page page;

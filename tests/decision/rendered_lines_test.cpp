@@ -42,9 +42,9 @@ std::vector<std::uint8_t> make_model(
 			++nb_samples;
 		}
 	}
-	std::vector<std::uint8_t> model;
-	for (const double feature : sum)
-		model.push_back(static_cast<std::uint8_t>(std::lround(feature / nb_samples / 4.0)));
+	std::vector<std::uint8_t> model(sum.size());
+	std::transform(sum.begin(), sum.end(), model.begin(),
+		[&](double feature) { return static_cast<std::uint8_t>(std::lround(feature / nb_samples / 4.0)); });
 	return model;
 }
 

@@ -6,8 +6,10 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <random>
 #include <string>
+#include <string_view>
 #include <vector>
 
 // Results with alternatives, and what a search makes of them.
@@ -25,23 +27,32 @@ inline std::int32_t add_alternative(ocr::BasicOCRResult& text, std::int32_t blob
 	return id;
 }
 
-// Every place of a line has so many readings of equal size; the first one is mostly the best.
-inline std::int32_t add_ambiguous_line(ocr::BasicOCRResult& text, std::size_t length, int nb_readings, std::mt19937& random)
+inline std::vector<std::int32_t> list_blobs(const ocr::BasicOCRResult& text, std::int32_t line)
 {
-	std::uniform_int_distribution<int> character(u'一', u'一' + 999);
+	std::vector<std::int32_t> blobs;
+	for (std::int32_t word = text.get_first_word(line); word != -1; word = text.get_next_word(word))
+		for (std::int32_t blob = text.get_first_blob(word); blob != -1; blob = text.get_next_blob(blob))
+			blobs.push_back(blob);
+	return blobs;
+}
+
+// Every character of a line has so many readings of equal size. The right one comes first and is mostly the best; `draw` gives
+// the others.
+template <class Draw>
+std::int32_t add_ambiguous_line(ocr::BasicOCRResult& text, std::u16string_view right_text, int nb_readings, std::mt19937& random, Draw draw)
+{
 	std::uniform_int_distribution<std::int32_t> nb_pixels(60, 300);
 	std::normal_distribution<double> right(0.75, 0.15);
 	std::normal_distribution<double> wrong(0.45, 0.15);
 	const auto to_proba = [](double value) { return std::clamp(value, 0.01, 0.99); };
 
-	const std::int32_t line = page_builder::add_line(text, std::u16string(length, u'字'));
-	for (std::int32_t blob = text.get_first_blob(text.get_first_word(line)); blob != -1; blob = text.get_next_blob(blob)) {
-		text.blobs[blob].value = static_cast<char16_t>(character(random));
+	const std::int32_t line = page_builder::add_line(text, right_text);
+	for (const std::int32_t blob : list_blobs(text, line)) {
 		text.blobs[blob].local_proba = to_proba(right(random));
 		text.blobs[blob].nb_pixels = nb_pixels(random);
 		for (int i = 1; i < nb_readings; ++i) {
-			const std::u16string value(1, static_cast<char16_t>(character(random)));
-			const std::int32_t other = add_alternative(text, blob, value, to_proba(wrong(random)), text.get_next_blob(blob));
+			const std::int32_t other =
+				add_alternative(text, blob, std::u16string(1, draw()), to_proba(wrong(random)), text.get_next_blob(blob));
 			text.blobs[other].nb_pixels = text.blobs[blob].nb_pixels;
 		}
 	}
@@ -60,6 +71,17 @@ inline std::u16string read_best_path(const ocr::ShortestPathResult& search, ocr:
 	for (auto value = values.rbegin(); value != values.rend(); ++value)
 		reading += *value;
 	return reading;
+}
+
+using Models = std::vector<std::shared_ptr<ocr::LanguageModel>>;
+
+// As the main engine does it: the models of the first step bound the search.
+inline std::u16string decode(const ocr::BasicOCRResult& text, std::int32_t line, const Models& step1, const Models& step2)
+{
+	const ocr::ComposedGraphs graphs = compose_with_language_models(std::make_shared<ocr::DecisionGraph>(line, text), step1, step2);
+	const ocr::SimpleDistanceToEndMap distances(*graphs.step1_graph);
+	const ocr::MappedDistanceToEnd estimate(distances, graphs.map);
+	return read_best_path(compute_shortest_path(*graphs.full_graph, estimate, nullptr), *graphs.full_graph);
 }
 
 }

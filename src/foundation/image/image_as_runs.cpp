@@ -33,21 +33,6 @@ const Run* find_run_reaching(const std::vector<RunRow>& rows, std::int32_t y, st
 	return run == row.end() ? nullptr : &*run;
 }
 
-void blacken(std::uint8_t* row, std::int32_t first, std::int32_t last)
-{
-	const auto first_mask = static_cast<std::uint8_t>(0xFF >> first % 8);
-	const auto last_mask = static_cast<std::uint8_t>(0xFF << (7 - last % 8));
-	std::uint8_t* const first_byte = row + first / 8;
-	std::uint8_t* const last_byte = row + last / 8;
-	if (first_byte == last_byte) {
-		*first_byte |= first_mask & last_mask;
-		return;
-	}
-	*first_byte |= first_mask;
-	std::fill(first_byte + 1, last_byte, std::uint8_t{0xFF});
-	*last_byte |= last_mask;
-}
-
 }
 
 ImageAsRuns::ImageAsRuns(const Image& image) : ImageAsRuns(image.get_width(), image.get_height())
@@ -91,7 +76,7 @@ BasicImage ImageAsRuns::to_basic_image() const
 			const std::int32_t first = std::max(run.first, 0);
 			const std::int32_t last = std::min(run.last, width - 1);
 			if (first <= last)
-				blacken(pixels, first, last);
+				draw_run(pixels, {first, last});
 		}
 	}
 	return image;

@@ -39,6 +39,21 @@ RunRow decode_row(const std::uint8_t* row, std::int32_t bit_offset, std::int32_t
 	return runs;
 }
 
+void draw_run(std::uint8_t* row, Run run)
+{
+	const auto first_mask = static_cast<std::uint8_t>(0xFF >> run.first % 8);
+	const auto last_mask = static_cast<std::uint8_t>(0xFF << (7 - run.last % 8));
+	std::uint8_t* const first_byte = row + run.first / 8;
+	std::uint8_t* const last_byte = row + run.last / 8;
+	if (first_byte == last_byte) {
+		*first_byte |= first_mask & last_mask;
+		return;
+	}
+	*first_byte |= first_mask;
+	std::fill(first_byte + 1, last_byte, std::uint8_t{0xFF});
+	*last_byte |= last_mask;
+}
+
 void subtract_row(RunRow& row, const RunRow& other, std::int32_t shift)
 {
 	if (!row.empty() && !other.empty())

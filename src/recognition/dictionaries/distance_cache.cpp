@@ -20,7 +20,7 @@ constexpr std::size_t group_position(std::size_t fast_feature)
 }
 static_assert(group_position(nb_fast_features - 1) == nb_groups_needed - 1);
 
-// In 32 bits, where nothing is left of the largest ones.
+// What 32 bits hold of it: nothing from 2^31 on.
 std::int32_t power_of_two(std::int32_t exponent)
 {
 	if (exponent < 0 || exponent > 62)
@@ -75,8 +75,8 @@ void check_groups(const DoubleVectorCompressor& compressor)
 double QuantizerTree::decode(std::uint8_t code) const
 {
 	const QuantizerTreeNode* node = boundaries.data();
-	for (std::int32_t level = bit_depth - 1; level >= 0; --level)
-		node += ((code >> level) & 1) != 0 ? node->upper : node->lower;
+	for (std::int32_t level = bit_depth; level > 0; --level)
+		node += ((code >> (level - 1)) & 1) != 0 ? node->upper : node->lower;
 	return node->cut_point;
 }
 
@@ -108,11 +108,11 @@ FeatureCodes ComputationChache::compress(const std::vector<std::int32_t>& featur
 	const auto group_size = static_cast<std::size_t>(nb_dim_per_group);
 	const auto begin = static_cast<std::size_t>(first_dim);
 	const auto end = static_cast<std::size_t>(end_dim);
-	const std::size_t nb_missing = (end - begin + 1) % group_size == 0 ? 1 : 0; // a last group that lacks one code gets a 0
+	const std::size_t nb_added = (end - begin + 1) % group_size == 0 ? 1 : 0; // a last group that lacks one code alone gets a 0
 	FeatureCodes codes{};
 	for (std::size_t i = 0; i < nb_fast_features; ++i) {
 		const std::size_t first = begin + group_position(i) * group_size;
-		const std::size_t last = std::min(first + group_size, end + nb_missing);
+		const std::size_t last = std::min(first + group_size, end + nb_added);
 		for (std::size_t feature = first; feature < last; ++feature)
 			codes[i] = add_to_group(codes[i], feature < end ? code_of(features[feature]) : 0, nb_bits_per_dim);
 	}
@@ -141,11 +141,14 @@ void ComputationChache::compute_cache()
 	data.clear();
 	for (std::int32_t i = 0; i < nb_weights; ++i) {
 		const double weight = decode_weight(i);
-		if (!has_pairs)
+		if (!has_pairs) {
 			append_costs(weight, nb_codes);
-		for (std::int32_t j = 0; has_pairs && j < nb_weights; ++j) {
-			append_pair_costs(decode_weight(j), weight, nb_codes);
-			report_misplaced_pair(decode_weight(j), weight);
+			continue;
+		}
+		for (std::int32_t j = 0; j < nb_weights; ++j) {
+			const double first_weight = decode_weight(j);
+			append_pair_costs(first_weight, weight, nb_codes);
+			report_misplaced_pair(first_weight, weight);
 		}
 	}
 }

@@ -36,7 +36,6 @@ private:
 	std::unordered_set<RotatableChar> vertical_forms;
 };
 
-// As the tables hold it
 char16_t to_halfwidth(char16_t character)
 {
 	return common::get_char_width_class(character) == common::CharWidthClass::fullwidth ? common::fullwidth_to_ascii(character) : character;
@@ -49,26 +48,28 @@ bool is_blank(char16_t character)
 
 }
 
-float Bigrams::get_bigram_proba(char16_t first, char16_t second, common::TextDirection direction) const
+std::pair<char16_t, char16_t> Bigrams::make_key(char16_t first, char16_t second)
 {
-	constexpr float no_opinion = 0.5F;
-
 	if (common::is_vertical_presentation_form(first) || common::is_vertical_presentation_form(second)) {
 		first = common::vertical_form_to_horizontal(first);
 		second = common::vertical_form_to_horizontal(second);
 	}
-	first = to_halfwidth(first);
-	second = to_halfwidth(second);
-	if (is_blank(first) || is_blank(second))
+	return {to_halfwidth(first), to_halfwidth(second)};
+}
+
+float Bigrams::get_bigram_proba(char16_t first, char16_t second, common::TextDirection direction) const
+{
+	constexpr float no_opinion = 0.5F;
+	const std::pair pair = make_key(first, second);
+	if (is_blank(pair.first) || is_blank(pair.second))
 		return no_opinion;
 
-	const std::pair pair(first, second);
 	if (const float* proba = bigramsMap_.find(pair))
 		return *proba;
 	const BigramTable& of_direction = direction == common::TextDirection::horizontal ? bigramsMapHorizontal_ : bigramsMapVertical_;
 	if (const float* proba = of_direction.find(pair))
 		return *proba;
-	return std::min(get_monogram_proba(first) * get_monogram_proba(second), minimumRelativeProbability_);
+	return std::min(get_monogram_proba(pair.first) * get_monogram_proba(pair.second), minimumRelativeProbability_);
 }
 
 float Bigrams::get_monogram_proba(char16_t character) const

@@ -43,6 +43,9 @@ public:
 	using MonogramTable = common::StaticHashMap<char16_t, float>;
 	using BigramTable = common::StaticHashMap<std::pair<char16_t, char16_t>, float>;
 
+	// The pair as the tables hold it: in half width, without forms of vertical text.
+	static std::pair<char16_t, char16_t> make_key(char16_t first, char16_t second);
+
 	float get_bigram_proba(char16_t first, char16_t second, common::TextDirection direction) const override;
 	float get_monogram_proba(char16_t character) const override;
 	const std::vector<std::pair<char16_t, float>>& get_monograms() const override { return monogramsMap_.values; }

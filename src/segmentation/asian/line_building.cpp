@@ -38,16 +38,10 @@ std::int32_t NearestNeighborSegmentor::build_line(const ZoneSegmentor& zone, std
 {
 	const common::BasicBox<double>& box = zone[cluster].representative_box;
 	AsianBasicSegmentedLine line = {.box = box, .dropcap_line = zone[cluster].is_separate};
-	WordSegmentor words(is_vertical() ? ReadingOrder::top_to_bottom : ReadingOrder::left_to_right, language);
-	words.union_box_weight = 0.1;
-	words.order_by_centre_only = true;
-
 	const std::vector<std::int32_t> atoms = renew_atoms(zone.get_atoms(cluster), line);
 	if (atoms.size() == 1 && is_no_text(box))
 		return -1;
-	for (const std::int32_t atom : atoms)
-		words.create_leaf(atom, segmented_text.atoms[atom].box, count_pixels(atom));
-	cluster_words(words, box);
+	WordSegmentor words = find_words(atoms, box, language);
 	build_words(line, words);
 	if (line.first_word < 0)
 		return -1;
@@ -79,17 +73,24 @@ std::vector<std::int32_t> NearestNeighborSegmentor::renew_atoms(const std::vecto
 	return std::move(cleaned.atoms);
 }
 
-void NearestNeighborSegmentor::cluster_words(WordSegmentor& words, const common::BasicBox<double>& line_box) const
+WordSegmentor NearestNeighborSegmentor::find_words(
+	const std::vector<std::int32_t>& atoms, const common::BasicBox<double>& line_box, common::LanguageTag language) const
 {
 	std::ostringstream suffix;
 	suffix << segmented_text.lines.size() << "_" << line_box;
+	WordSegmentor words(is_vertical() ? ReadingOrder::top_to_bottom : ReadingOrder::left_to_right, language);
+	words.union_box_weight = 0.1;
+	words.order_by_centre_only = true;
 	if (settings.print_words_or_not)
 		words.log_path = get_log_path(settings.file_path_for_words, suffix.str());
+	for (const std::int32_t atom : atoms)
+		words.create_leaf(atom, segmented_text.atoms[atom].box, count_pixels(atom));
 	words.cluster();
 	if (!is_vertical())
 		words.apply_cut();
 	if (settings.print_words_or_not)
 		draw_cluster_tree(get_debug_path(settings.file_path_for_words, suffix.str()), segmented_text, words);
+	return words;
 }
 
 void NearestNeighborSegmentor::build_words(AsianBasicSegmentedLine& line, WordSegmentor& words)

@@ -72,11 +72,6 @@ double threshold_between_classes(std::vector<double> distances)
 
 }
 
-bool LineCuttingTree::is_word_gap(std::int32_t node)
-{
-	return nodes[node].merge_distance >= get_space_threshold();
-}
-
 double LineCuttingTree::get_space_threshold()
 {
 	if (!space_threshold)

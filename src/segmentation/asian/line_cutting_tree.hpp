@@ -15,12 +15,11 @@ class LineCuttingTree : public BoundingBoxTree
 public:
 	explicit LineCuttingTree(common::LanguageTag text_language) : language(text_language) {}
 
-	bool is_word_gap(std::int32_t node); // between the children of a node
 	// The smallest word gap. The first call computes it, so the line must be complete; 0 without a gap.
 	double get_space_threshold();
 
 protected:
-	bool is_to_be_split(std::int32_t node) { return is_word_gap(node); }
+	bool is_to_be_split(std::int32_t node) { return nodes[node].merge_distance >= get_space_threshold(); }
 
 private:
 	double compute_space_threshold();

@@ -31,10 +31,10 @@ BasicImage draw_line(const AtomPool& atoms, std::span<const std::int32_t> ids, c
 // A line of nothing but flat strokes, as those of 一 and ー, looks like a broken rule. It stays as it is.
 void remove_rules(BasicImage& image, bool is_vertical, const common::PreproFunctionTable& functions)
 {
-	constexpr std::int32_t min_share_of_text = 4; // a quarter of the black pixels
+	constexpr std::int64_t min_share = 8; // an eighth of the black pixels must be left
 	const std::int32_t thickness = is_vertical ? image.get_width() : image.get_height();
 	ocr::LineRemovalImage cleaned(image, functions, !is_vertical, is_vertical, thickness);
-	if (min_share_of_text * std::int64_t{common::count_black_pixels(cleaned)} >= common::count_black_pixels(image))
+	if (min_share * common::count_black_pixels(cleaned) >= common::count_black_pixels(image))
 		image.swap_fields(cleaned);
 }
 

@@ -79,7 +79,8 @@ private:
 	void build_lines(ZoneSegmentor& zone, common::LanguageTag language);
 	std::int32_t build_line(const ZoneSegmentor& zone, std::int32_t cluster, common::LanguageTag language);
 	std::vector<std::int32_t> renew_atoms(const std::vector<std::int32_t>& old_atoms, AsianBasicSegmentedLine& line);
-	void cluster_words(WordSegmentor& words, const common::BasicBox<double>& line_box) const;
+	WordSegmentor find_words(
+		const std::vector<std::int32_t>& atoms, const common::BasicBox<double>& line_box, common::LanguageTag language) const;
 	void build_words(AsianBasicSegmentedLine& line, WordSegmentor& words);
 
 	bool is_vertical() const { return segmented_text.text_direction == common::TextDirection::vertical; }

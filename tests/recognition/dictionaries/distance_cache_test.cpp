@@ -79,11 +79,12 @@ TEST(ComputationChacheTest, AddsTheCostsOfPairs)
 	EXPECT_EQ(codes[0], 3U * 32U + 2U);
 	EXPECT_EQ(codes[114], 3U * 32U); // without a second feature
 
-	const std::size_t block = 1 * 32 * 32; // weight 2 for the first feature of a pair and 1 for the second
-	const std::size_t same_codes = block + (16 + 3) * 32 + 16 + 2;
+	// In the second block: weight 2 for the first feature of a pair and 1 for the second.
+	constexpr std::size_t width = 32;
+	const std::size_t same_codes = width * width + (16 + 3) * width + 16 + 2;
 	EXPECT_EQ(cache.data[same_codes - codes[0]], 0);
-	EXPECT_EQ(cache.data[same_codes + 32 - codes[0]], 4);
-	EXPECT_EQ(cache.data[same_codes + 32 + 3 - codes[0]], 4 + 9);
+	EXPECT_EQ(cache.data[same_codes + width - codes[0]], 4);
+	EXPECT_EQ(cache.data[same_codes + width + 3 - codes[0]], 4 + 9);
 }
 
 TEST(ComputationChacheTest, ReportsWeightsThatLoseTheirCode)

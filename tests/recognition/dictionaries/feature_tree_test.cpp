@@ -9,6 +9,7 @@
 
 #include <array>
 #include <bit>
+#include <random>
 #include <string>
 
 namespace ocr {
@@ -167,6 +168,37 @@ TEST(FeatureTreeTest, RefusesPositionsThatLeadNowhere)
 		tree.only_accurate_dico = true;
 		EXPECT_EQ(test_support::error_of([&] { tree.check(); }), fault.is_of_fast_models ? "no error" : text);
 	}
+}
+
+TEST(FeatureTreeTest, ADamagedFileIsRefusedOrCanBeSearched)
+{
+	FeatureTree written = make_small_tree({{{u'a'}, 40}, {{u'b'}, 60}, {{u'c'}, 80}});
+	written.height_width_ratio_index = 0;
+	written.fast_dist_good_match_threshold = written.accurate_dist_good_match_threshold = 1e9;
+	written.similar_characters_differentiation.neighbours = {{0, {{1.0, 1}, {2.0, 2}}}, {1, {{1.0, 0}}}, {2, {{1.0, 0}}}};
+	const test_support::TemporaryFolder folder;
+	const std::filesystem::path path = folder.path / "tree.bin";
+	common::write_ressource_file(path, written);
+	const std::string file = test_support::read_file(path);
+
+	std::mt19937 random(1);
+	int nb_searched = 0;
+	for (int i = 0; i < 2000; ++i) {
+		std::string damaged = file;
+		damaged[random() % file.size()] = static_cast<char>(random());
+		const common::LoaderRegistry no_classes;
+		common::VexaSerializeReaderBinary reader(damaged, no_classes);
+		test_support::error_of([&] { // any other exception ends the test
+			FeatureTree tree;
+			reader(FeatureTree::root_element, tree);
+			++nb_searched;
+			NearestModels nearest(2);
+			accurate_search(tree, make_query(50), nearest);
+			fast_search(tree, make_query(50), nearest, true);
+		});
+	}
+	EXPECT_GT(nb_searched, 1000);
+	EXPECT_LT(nb_searched, 2000);
 }
 
 }

@@ -14,7 +14,8 @@ constexpr int nb_small_features = 160;
 
 inline std::vector<std::int32_t> make_query(std::int32_t level)
 {
-	return std::vector<std::int32_t>(nb_small_features, level);
+	std::vector<std::int32_t> query(nb_small_features, level);
+	return query;
 }
 
 inline double accurate_distance_of(double difference)

@@ -3,6 +3,7 @@
 #include "foundation/util/metadata.hpp"
 #include "foundation/util/progress_monitors.hpp"
 #include "segmentation/asian/segmented_text.hpp"
+#include "tests/serialization/model_files.hpp"
 #include "tests/support/error_of.hpp"
 
 #include <gtest/gtest.h>
@@ -74,6 +75,24 @@ TEST(FittedSegmentor, NeedsAnotherOne)
 	EXPECT_EQ(error_of([&] { segmentor.clone(); }), error);
 	EXPECT_EQ(error_of([&] { segmentor.create_ressources_manager(); }), error);
 	EXPECT_EQ(error_of([&] { segmentor.set_text_direction(common::TextDirection::horizontal); }), error);
+}
+
+TEST(FittedSegmentor, LoadsOneWithinAnother)
+{
+	const auto inner = std::make_shared<FittedSegmentor>();
+	inner->word_fit_function_ = {1.0, 2.0};
+	FittedSegmentor written;
+	written.sub_segmentor = inner;
+	written.word_fit_function_ = {3.0, 4.0};
+	written.blob_fit_function_ = {5.0, 6.0};
+	FittedSegmentor loaded;
+	tests::read_binary(tests::write<common::BinaryWriter>(written), loaded);
+	EXPECT_EQ(loaded.word_fit_function_.b, 4.0);
+	EXPECT_EQ(loaded.blob_fit_function_.a, 5.0);
+	const auto* loaded_inner = dynamic_cast<const FittedSegmentor*>(loaded.sub_segmentor.get());
+	ASSERT_NE(loaded_inner, nullptr);
+	EXPECT_EQ(loaded_inner->word_fit_function_.b, 2.0);
+	EXPECT_EQ(loaded_inner->sub_segmentor, nullptr);
 }
 
 }

@@ -1,7 +1,9 @@
 #include "segmentation/asian/one_level_segmentor.hpp"
+#include "segmentation/asian/value_histogram.hpp"
 
 #include <gtest/gtest.h>
 
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -51,6 +53,24 @@ TEST(LineCuttingTree, CutsAtWordGaps)
 			atoms_of_words.push_back(words.get_atoms(word).size());
 		EXPECT_EQ(atoms_of_words, line.atoms_of_words) << line.name;
 	}
+}
+
+TEST(ValueHistogram, ValueOnAnEdgeCountsForTheLowerBar)
+{
+	std::ostringstream out;
+	out << ocr_asian::ValueHistogram{"spaces", "distance", {0, 1, 2, 3, 4}};
+	EXPECT_EQ(out.str(),
+		"spaces\n"
+		"                                                     5\n"
+		"------------+----------------------------------------+---> nb elems\n"
+		"            |\n"
+		"from 0 to 1 |****************\n"
+		"from 1 to 2 |********\n"
+		"from 2 to 3 |********\n"
+		"from 3 to 4 |********\n"
+		"            |\n"
+		"            V\n"
+		"        distance\n");
 }
 
 }

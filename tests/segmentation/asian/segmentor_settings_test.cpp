@@ -77,7 +77,6 @@ TEST(NearestNeighborSegmentor, NeedsItsRessources)
 TEST(NearestNeighborSegmentor, WritesDebugFiles)
 {
 	const test_support::TemporaryFolder folder;
-	sample::make_power_function(folder.path);
 	NearestNeighborSegmentor segmentor;
 	std::string settings = write(segmentor);
 	for (const char* flag : {"print_lines_or_not", "print_columns", "print_words_or_not", "print_transformed_image"})
@@ -85,8 +84,8 @@ TEST(NearestNeighborSegmentor, WritesDebugFiles)
 	for (const char* name : {"lines.dia", "columns.dia", "words.dia"})
 		boost::replace_first(settings, "<path></path>", "<path>" + std::string(name) + "</path>");
 	read(settings, segmentor);
-	segmentor.set_debug_log_directory(folder.path / "logs");
-	segmentor.attach_ressources({folder.path / "ja"}, *segmentor.create_ressources_manager());
+	segmentor.set_debug_log_directory(folder.path);
+	test_support::attach_power_function(segmentor);
 
 	test_support::TextPage page(500, 250);
 	page.write({u"朝早く起きて"}, {50, 50}, {.pixels_per_em = 40});
@@ -94,7 +93,7 @@ TEST(NearestNeighborSegmentor, WritesDebugFiles)
 	segment(segmentor, image);
 
 	std::set<std::string> files;
-	for (const auto& entry : std::filesystem::directory_iterator(folder.path / "logs")) {
+	for (const auto& entry : std::filesystem::directory_iterator(folder.path)) {
 		std::string name = entry.path().filename();
 		const std::size_t box = std::min(name.find('['), name.size()); // of the line, which depends on the font
 		name.erase(box, name.find(']') + 1 - box);
@@ -107,7 +106,9 @@ TEST(NearestNeighborSegmentor, WritesDebugFiles)
 			"lines_after_merge.dia", "lines_before.dia", "lines_text_orientation_score.txt", "original_image_0.tiff",
 			"original_image_0_withoutDespeckle.tiff", "transformed_image_0.tiff", "words0_.dia", "words0_.txt"}));
 	const std::string choice = "This segmentor is choosen because it yields better cost\n";
-	EXPECT_TRUE(test_support::read_file(folder.path / "logs/lines_text_orientation_score.txt").ends_with(choice));
+	EXPECT_TRUE(test_support::read_file(folder.path / "lines_text_orientation_score.txt").ends_with(choice));
+	const std::string drawing = test_support::read_file(folder.path / "lines_after_merge.dia");
+	EXPECT_NE(drawing.find("top level"), std::string::npos);
 }
 
 }

@@ -28,10 +28,8 @@ using test_support::TextStyle;
 std::shared_ptr<common::TextSegmentor> make_segmentor()
 {
 	static const auto prototype = [] {
-		const test_support::TemporaryFolder folder;
-		sample::make_power_function(folder.path);
 		auto segmentor = std::make_shared<NearestNeighborSegmentor>();
-		segmentor->attach_ressources({folder.path / "ja"}, *segmentor->create_ressources_manager());
+		test_support::attach_power_function(*segmentor);
 		segmentor->set_despeckle_parameters(0, 5); // as in the sample engine
 		return segmentor;
 	}();
