@@ -37,7 +37,7 @@ std::shared_ptr<ocr::SingleCharRecognizerWithClustering> make_fast_recognizer(
 	recognizer->extractor = std::make_shared<ocr::FeatureExtractorWithPCA>();
 	recognizer->extractor->sub_extractor = std::make_shared<ocr::GaborFeatureExtractorInlinedByBlock>();
 	recognizer->sub_single_char_recognizer = std::move(accurate_recognizer);
-	recognizer->number_candidates_first_pass = 60;
+	recognizer->number_candidates_first_pass = 40;
 	recognizer->accurate_first_pass = true;
 	recognizer->max_fast_distance = 40000;
 	recognizer->max_nb_searched_clusters = -1;
