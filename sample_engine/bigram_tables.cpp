@@ -19,16 +19,11 @@ namespace {
 
 using Pair = std::pair<char16_t, char16_t>;
 
-bool is_read(char16_t character)
-{
-	constexpr char16_t beyond_one_unit = u'\uFFFD';
-	return character != beyond_one_unit;
-}
-
 // As the tables are asked for it
 std::u16string to_table_form(std::u16string text, bool skip_spaces)
 {
-	std::erase_if(text, [&](char16_t character) { return !is_read(character) || (character == u' ' && skip_spaces); });
+	constexpr char16_t beyond_one_unit = u'\uFFFD';
+	std::erase_if(text, [&](char16_t character) { return character == beyond_one_unit || (character == u' ' && skip_spaces); });
 	for (char16_t& character : text)
 		character = ocr::Bigrams::make_key(character, character).first;
 	return text;
@@ -75,6 +70,7 @@ ocr::Bigrams count_bigrams(const std::vector<std::u16string>& paragraphs, bool s
 
 	const std::int64_t nb_characters = sum_counts(characters);
 	std::vector<std::pair<char16_t, float>> monograms;
+	monograms.reserve(characters.size());
 	for (const auto& [character, count] : characters)
 		monograms.emplace_back(character, divide(count, nb_characters));
 	// How often the second character follows the first one: joint frequencies would all be next to 0.

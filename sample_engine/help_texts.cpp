@@ -106,7 +106,7 @@ void download_help_pages(const std::filesystem::path& folder)
 {
 	const std::string packages = "libreoffice-help-ja libreoffice-help-ko libreoffice-help-zh-cn libreoffice-help-zh-tw ";
 	const std::string apt_get = "apt-get -qq -o APT::Sandbox::User=root -o Acquire::Retries=3 ";
-	const std::string own_lists = "-o Dir::State::Lists=\"$PWD/lists\" -o Dir::Cache=\"$PWD/cache\" ";
+	const std::string own_lists = R"(-o Dir::State::Lists="$PWD/lists" -o Dir::Cache="$PWD/cache" )";
 	std::filesystem::remove_all(folder);
 	common::create_directories(folder);
 	// The lists of packages may be missing on this machine, or too old. Lists of one's own need no rights.
@@ -115,7 +115,7 @@ void download_help_pages(const std::filesystem::path& folder)
 			"mkdir -p lists/partial cache/archives/partial && " + apt_get + own_lists + "update && " + apt_get + own_lists + "download " +
 				packages))
 		throw common::TextError("could not download the texts that the language models are made of, the packages " + packages);
-	if (!run(folder, "for package in *.deb; do dpkg-deb -x \"$package\" . || exit 1; done"))
+	if (!run(folder, "for package in *.deb; do dpkg-deb -x $package . || exit 1; done"))
 		throw common::TextError("could not unpack the packages in " + folder.string());
 }
 

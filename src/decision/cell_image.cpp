@@ -14,16 +14,11 @@
 
 namespace ocr {
 
-namespace {
-
 using common::BasicImage;
-using Box = common::BasicBox<double>;
 
-Box moved(const Box& box, double dx, double dy)
+common::BasicBox<double> EarlyStopOCRResultBuilder::moved(const Box& box, double dx, double dy)
 {
 	return {.right = box.right + dx, .bottom = box.bottom + dy, .left = box.left + dx, .top = box.top + dy};
-}
-
 }
 
 bool EarlyStopOCRResultBuilder::is_vertical() const
@@ -49,7 +44,7 @@ std::int32_t EarlyStopOCRResultBuilder::first_pixel_of(const StartPointKey& star
 }
 
 // The span's pixels clip its first and its last atom. The others may reach beyond them.
-Box EarlyStopOCRResultBuilder::clip_atom_box(const AtomSpan& span, std::int32_t index) const
+common::BasicBox<double> EarlyStopOCRResultBuilder::clip_atom_box(const AtomSpan& span, std::int32_t index) const
 {
 	Box box = input.text.get_atom_box(get_atom(index).atom);
 	double& first = is_vertical() ? box.top : box.left;

@@ -192,10 +192,8 @@ void EarlyStopOCRResultBuilder::log_sorted_atoms() const
 	log("here is the list of sorted atoms: ");
 	log(rule);
 	for (std::size_t i = 0; i < boxes.size(); ++i) {
-		const Box& box = boxes[i];
-		const Box in_line{
-			.right = box.right - line.left, .bottom = box.bottom - line.top, .left = box.left - line.left, .top = box.top - line.top};
-		log(i, " :  local bounding box: ", in_line, sorted_atoms[i].is_beginning_of_word ? " is begining of word" : "");
+		const char* const note = sorted_atoms[i].is_beginning_of_word ? " is begining of word" : "";
+		log(i, " :  local bounding box: ", moved(boxes[i], -line.left, -line.top), note);
 	}
 	log(rule);
 }

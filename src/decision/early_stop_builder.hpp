@@ -187,6 +187,7 @@ protected:
 
 	// Images of cells and their blobs
 	bool is_vertical() const;
+	static Box moved(const Box& box, double dx, double dy);
 	double extent_along(const Box& box) const { return is_vertical() ? box.height() : box.width(); }
 	std::int32_t get_nb_atoms() const { return static_cast<std::int32_t>(sorted_atoms.size()); }
 	const SortedAtom& get_atom(std::int32_t index) const { return sorted_atoms[static_cast<std::size_t>(index)]; }
@@ -201,7 +202,6 @@ protected:
 	// `box_ends_inside` may be null.
 	const SingleBlobResult& recognise_cell(const common::BasicImage& image, std::int32_t nb_atoms, common::BoxEndsInside* box_ends_inside);
 	BlobChain create_blob_with_alternates(const BlobSource& source);
-	std::vector<std::int32_t> get_chain(std::int32_t blob) const;
 	void link_cell_at_start_point(StartPoint& start, std::int32_t blob);
 	// Links the chain, or -1, at its start point and registers the place where it ends.
 	void add_cell(StartPoint& start, std::int32_t blob, const StartPointKey& end);

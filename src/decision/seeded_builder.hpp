@@ -53,7 +53,11 @@ private:
 	AtomSpan get_span(const StartPointKey& begin, const std::optional<StartPointKey>& end) const; // no end: up to that of the line
 	bool may_be_cell(const StartPointKey& begin, const std::optional<StartPointKey>& end) const;  // does not cross words
 	std::int32_t create_seeded_blobs(const OtherLine& line, std::int32_t other_blob, const CellImage& cell); // the first of the chain
-	const char* find_doubt(const OtherLine& line, const OtherBlob& blob, const StartPointKey& begin);        // null: none
+
+	// Null: none.
+	const char* find_doubt(const OtherLine& line, const OtherBlob& blob, const StartPointKey& begin) const;
+	static const char* find_doubt_in_answer(const OCRResult& result, const OtherBlob& blob);
+	const char* find_misfit(const OtherLine& line, const OtherBlob& blob, const StartPointKey& begin) const;
 
 	OCREngine& other_engine;
 	bool trusts_sure_cells = false;

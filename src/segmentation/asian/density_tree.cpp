@@ -2,6 +2,7 @@
 
 #include "segmentation/asian/extent.hpp"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 

@@ -4,7 +4,6 @@
 #include "segmentation/asian/cluster_tree.hpp"
 #include "segmentation/asian/fast_power_function.hpp"
 
-#include <algorithm>
 #include <cstdint>
 #include <memory>
 

@@ -5,7 +5,7 @@
 #include "foundation/platform/image_io_library.hpp"
 #include "foundation/platform/prepro_library.hpp"
 #include "foundation/platform/shared_library.hpp"
-#include "foundation/util/text_error.hpp"
+#include "tests/support/error_of.hpp"
 
 #include <gtest/gtest.h>
 
@@ -16,18 +16,9 @@
 
 namespace fs = std::filesystem;
 
-namespace {
+using test_support::error_of;
 
-template <class Call>
-std::string error_of(Call call)
-{
-	try {
-		call();
-	} catch (const common::TextError& error) {
-		return error.what();
-	}
-	return "no error";
-}
+namespace {
 
 TEST(SharedLibraryTest, FindsFunctionsBesideTheProgram)
 {

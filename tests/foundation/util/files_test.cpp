@@ -1,6 +1,6 @@
 #include "foundation/util/file_devices.hpp"
 #include "foundation/util/paths.hpp"
-#include "foundation/util/text_error.hpp"
+#include "tests/support/error_of.hpp"
 
 #include <boost/iostreams/stream.hpp>
 #include <gtest/gtest.h>
@@ -11,6 +11,7 @@
 
 namespace fs = std::filesystem;
 using std::ios_base;
+using test_support::error_of;
 
 namespace {
 
@@ -38,17 +39,6 @@ std::string read(const fs::path& path)
 {
 	boost::iostreams::stream<common::easy_file_source> stream(path, ios_base::in);
 	return {std::istreambuf_iterator<char>(stream), {}};
-}
-
-template <class Call>
-std::string error_of(Call call)
-{
-	try {
-		call();
-	} catch (const common::TextError& error) {
-		return error.what();
-	}
-	return "no error";
 }
 
 TEST_F(FilesTest, DebugStreamMakesFoldersAndStartsANewFile)
