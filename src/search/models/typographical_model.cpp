@@ -174,6 +174,8 @@ std::optional<double> TypographicalModel::weigh_neighbours(
 	constexpr double leaves_all_as_it_is = 1.0;
 	PlacedText first = place(previous);
 	PlacedText second = place(candidate);
+	if (first.text.empty() || second.text.empty())
+		return std::nullopt;
 	if (candidate.is_side_to_side_half_width()) {
 		if (direction != TextDirection::vertical || !previous.is_side_to_side_half_width())
 			return leaves_all_as_it_is;
@@ -183,8 +185,6 @@ std::optional<double> TypographicalModel::weigh_neighbours(
 	}
 	if (direction == TextDirection::vertical && previous.is_side_to_side_half_width())
 		return leaves_all_as_it_is;
-	if (first.text.empty() || second.text.empty())
-		return std::nullopt;
 	if (first.text.size() == 1 && second.text.size() == 1)
 		return find_best_width(first, second);
 	return get_pair_proba(first, second, direction);
