@@ -20,19 +20,15 @@ using Distances = std::span<std::int32_t>;
 
 // `measure` fills in the distances of the clusters from a given one on.
 template <class Measure>
-void search_clusters(std::span<const FeatureCluster> clusters, ClusterSearchState& state, bool accept_rotated, Measure measure)
+void search_clusters(std::span<const FeatureCluster> clusters, NearestClusters& nearest, bool accept_rotated, Measure measure)
 {
 	std::array<std::int32_t, 256> batch;
-	double bound = state.find_bound();
 	for (std::size_t first = 0; first < clusters.size(); first += batch.size()) {
 		const Distances distances = Distances(batch).first(std::min(batch.size(), clusters.size() - first));
 		measure(first, distances);
-		for (std::size_t i = 0; i < distances.size(); ++i) {
-			if (distances[i] > bound || (clusters[first + i].all_rotated && !accept_rotated))
-				continue;
-			state.add(distances[i], clusters[first + i]);
-			bound = state.find_bound();
-		}
+		for (std::size_t i = 0; i < distances.size(); ++i)
+			if (distances[i] < nearest.get_bound() && (accept_rotated || !clusters[first + i].all_rotated))
+				nearest.add(distances[i], clusters[first + i]);
 	}
 }
 
@@ -113,50 +109,55 @@ ClusterQuery::ClusterQuery(const FeatureTreeWithClustering& tree, std::vector<st
 	cache = tree.comparator.pack(codes.codes);
 }
 
-void ClusterSearchState::add(double distance, const FeatureCluster& cluster)
+void NearestClusters::add(std::int32_t distance, const FeatureCluster& cluster)
 {
-	if (distance >= reject_bound)
+	if (distance >= bound)
 		return;
-	if (distance < accept_bound) {
-		direct_matches.push_back({distance, &cluster});
-		others.lower_max_size();
-	} else {
-		others.insert(distance, cluster);
+	if (matches.size() >= max_nb_matches)
+		drop_farthest();
+	matches.push_back({distance, &cluster});
+}
+
+void NearestClusters::drop_farthest()
+{
+	constexpr std::size_t nb_kept = 60;
+	constexpr std::int32_t distance_of_all_kept = 4000;
+	if (matches.size() > nb_kept) {
+		const auto end = matches.begin() + nb_kept;
+		std::nth_element(matches.begin(), end - 1, matches.end());
+		bound = std::min(bound, std::max((end - 1)->distance, distance_of_all_kept));
+		matches.erase(std::remove_if(end, matches.end(), [](const ClusterMatch& match) { return match.distance >= distance_of_all_kept; }),
+			matches.end());
 	}
+	max_nb_matches = matches.size() + 2 * nb_kept;
+	matches.reserve(max_nb_matches);
 }
 
-double ClusterSearchState::find_bound() const
+std::vector<ClusterMatch> NearestClusters::get_sorted()
 {
-	return std::min(reject_bound, std::max(accept_bound, others.threshold()));
-}
-
-std::vector<ClusterSearchState::Heap::Entry> ClusterSearchState::get_sorted() const
-{
-	std::vector<Heap::Entry> matches = direct_matches;
+	drop_farthest();
 	std::sort(matches.begin(), matches.end());
-	const std::vector<Heap::Entry> sorted_others = others.get_sorted(); // all are farther
-	matches.insert(matches.end(), sorted_others.begin(), sorted_others.end());
 	return matches;
 }
 
-void fast_cluster_search(const FeatureTreeWithClustering& tree, const std::vector<std::int32_t>& query, ClusterSearchState& state,
+void fast_cluster_search(const FeatureTreeWithClustering& tree, const std::vector<std::int32_t>& query, NearestClusters& nearest,
 	std::int32_t max_nb_clusters, bool accept_rotated)
 {
 	const std::vector<std::uint32_t> words = ClusterQuery(tree, query).cache;
 	std::span<const FeatureCluster> clusters = tree.all_clusters;
 	if (max_nb_clusters >= 0)
 		clusters = clusters.first(std::min(clusters.size(), static_cast<std::size_t>(max_nb_clusters)));
-	search_clusters(clusters, state, accept_rotated, [&](std::size_t first, Distances distances) {
+	search_clusters(clusters, nearest, accept_rotated, [&](std::size_t first, Distances distances) {
 		sum_costs(tree.packed_words.data() + first * tree.nb_compared_words, words, tree.comparator.cache_average.data(), distances);
 	});
 }
 
 void accurate_cluster_search(
-	const FeatureTreeWithClustering& tree, const std::vector<std::int32_t>& query, ClusterSearchState& state, bool accept_rotated)
+	const FeatureTreeWithClustering& tree, const std::vector<std::int32_t>& query, NearestClusters& nearest, bool accept_rotated)
 {
 	const std::size_t nb_components = tree.get_nb_components();
 	if (query.size() < nb_components || !std::all_of(query.begin(), query.end(), is_small)) {
-		search_clusters(tree.all_clusters, state, accept_rotated, [&](std::size_t first, Distances distances) {
+		search_clusters(tree.all_clusters, nearest, accept_rotated, [&](std::size_t first, Distances distances) {
 			for (std::size_t i = 0; i < distances.size(); ++i)
 				distances[i] = sum_any_squares(tree.all_clusters[first + i].average.data, query);
 		});
@@ -166,7 +167,7 @@ void accurate_cluster_search(
 	const std::size_t nb_blocks = tree.get_nb_blocks();
 	std::vector<std::int16_t> small_query(query.begin(), query.begin() + static_cast<std::ptrdiff_t>(nb_components));
 	small_query.resize(nb_blocks * tree.block_size);
-	search_clusters(tree.all_clusters, state, accept_rotated, [&](std::size_t first, Distances distances) {
+	search_clusters(tree.all_clusters, nearest, accept_rotated, [&](std::size_t first, Distances distances) {
 		const std::uint8_t* data = tree.packed_data.data() + first * small_query.size();
 		sum_small_squares(data, small_query.data(), nb_blocks, distances.data(), distances.size());
 	});

@@ -65,12 +65,12 @@ std::shared_ptr<OCRResult> SingleCharRecognizerWithClustering::read(
 
 SingleCharRecognizerWithClustering::Matches SingleCharRecognizerWithClustering::find_matches(bool accept_rotated) const
 {
-	ClusterSearchState state(max_fast_distance);
+	NearestClusters nearest(max_fast_distance);
 	if (accurate_first_pass)
-		accurate_cluster_search(get_tree(), components, state, accept_rotated);
+		accurate_cluster_search(get_tree(), components, nearest, accept_rotated);
 	else
-		fast_cluster_search(get_tree(), components, state, max_nb_searched_clusters, accept_rotated);
-	return state.get_sorted();
+		fast_cluster_search(get_tree(), components, nearest, max_nb_searched_clusters, accept_rotated);
+	return nearest.get_sorted();
 }
 
 std::vector<RotatableChar> SingleCharRecognizerWithClustering::find_candidates(const Matches& matches, bool accept_rotated)

@@ -19,10 +19,10 @@ namespace {
 
 using test_support::error_of;
 
-std::u16string values_of(const ClusterSearchState& state)
+std::u16string values_of(NearestClusters& nearest)
 {
 	std::u16string values;
-	for (const auto& [distance, cluster] : state.get_sorted())
+	for (const auto& [distance, cluster] : nearest.get_sorted())
 		values += cluster->values.empty() ? u'-' : cluster->values.front().unicode;
 	return values;
 }
@@ -135,32 +135,36 @@ TEST(ClusteredTreeSearchTest, FindsTheNearestClusters)
 			 Case{"the first clusters alone", 2, 131, true, u"ba"},
 			 Case{"none", 0, 131, true, u""},
 		 }) {
-		ClusterSearchState state(100000.0);
+		NearestClusters nearest(100000);
 		if (test.max_nb_clusters == accurate)
-			accurate_cluster_search(tree, make_components(test.level), state, test.accept_rotated);
+			accurate_cluster_search(tree, make_components(test.level), nearest, test.accept_rotated);
 		else
-			fast_cluster_search(tree, make_components(test.level), state, test.max_nb_clusters, test.accept_rotated);
-		EXPECT_EQ(values_of(state), test.found) << test.name;
+			fast_cluster_search(tree, make_components(test.level), nearest, test.max_nb_clusters, test.accept_rotated);
+		EXPECT_EQ(values_of(nearest), test.found) << test.name;
 	}
 }
 
-TEST(ClusteredTreeSearchTest, DirectMatchesTakeTheRoomOfOthers)
+TEST(ClusteredTreeSearchTest, KeepsSixtyClustersAndAllThatAreVeryNear)
 {
-	const std::vector<FeatureCluster> clusters(8);
-	ClusterSearchState state(5000.0);
-	state.others.max_size = 3;
-	const auto distances_after = [&](const std::vector<double>& distances) {
-		for (std::size_t i = 0; i < distances.size(); ++i)
-			state.add(distances[i], clusters[i]);
-		std::vector<double> kept;
-		for (const auto& match : state.get_sorted())
-			kept.push_back(match.distance);
-		return kept;
+	const std::vector<FeatureCluster> clusters(1000);
+	struct Case
+	{
+		std::int32_t first; // the distances rise from here to the cluster in the middle, and fall again
+		std::size_t nb_found;
+		std::int32_t last;
 	};
-	EXPECT_EQ(distances_after({5000.0, 4999.0, 4000.0, 4500.0, 4600.0}), (std::vector<double>{4000.0, 4500.0, 4600.0}));
-	EXPECT_EQ(state.find_bound(), 4600.0);
-	EXPECT_EQ(distances_after({3999.0, 4100.0}), (std::vector<double>{3999.0, 4000.0, 4100.0}));
-	EXPECT_EQ(distances_after({10.0, 30.0, 20.0, 4000.0}), (std::vector<double>{10.0, 20.0, 30.0, 3999.0}));
+	for (const Case& test : {Case{4000, 60, 4029}, Case{3990, 60, 4019}, Case{3900, 200, 3999}, Case{4970, 58, 4998}, Case{5000, 0, 0}}) {
+		NearestClusters nearest(4999);
+		for (std::int32_t i = 0; i < 1000; ++i)
+			nearest.add(test.first + std::min(i, 999 - i), clusters[static_cast<std::size_t>(i)]);
+		const std::vector<ClusterMatch> found = nearest.get_sorted();
+		ASSERT_EQ(found.size(), test.nb_found);
+		if (found.empty())
+			continue;
+		EXPECT_EQ(found.back().distance, test.last);
+		EXPECT_EQ(found[0].cluster, &clusters[0]);
+		EXPECT_EQ(found[1].cluster, &clusters[999]);
+	}
 }
 
 TEST(ClusteredTreeExplainTest, TellsWhatEachComponentCosts)
