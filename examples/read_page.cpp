@@ -8,6 +8,8 @@
 #include <iostream>
 #include <string>
 
+#include <unistd.h>
+
 namespace {
 
 std::string to_utf8(const std::uint16_t* text)
@@ -47,13 +49,34 @@ void print(ResultHandle* result)
 	for (int page = asian_get_first_page(result); page != -1; page = asian_get_next_page(result, page)) {
 		for (int zone = asian_get_first_text_zone(result, page); zone != -1; zone = asian_get_next_text_zone(result, zone)) {
 			for (int line = asian_get_first_line(result, zone); line != -1; line = asian_get_next_line(result, line)) {
-				for (int word = asian_get_first_word(result, line); word != -1; word = asian_get_next_word(result, word))
-					std::cout << get_word(result, word) << ' ';
+				const char* space = "";
+				for (int word = asian_get_first_word(result, line); word != -1; word = asian_get_next_word(result, word)) {
+					std::cout << space << get_word(result, word);
+					space = " ";
+				}
 				std::cout << '\n';
 			}
 			std::cout << '\n';
 		}
 	}
+}
+
+// The library calls it during a read; a negative answer would cancel.
+int show_progress(void* terminal, int /*step*/, int value, int last)
+{
+	*static_cast<std::ostream*>(terminal) << "\rReading " << 100 * value / last << " %\x1B[K" << std::flush;
+	return 0;
+}
+
+// Without a terminal nothing is shown.
+int read_page(EngineHandle* engine, ResultHandle* result, const char* image_file)
+{
+	constexpr int last = 100;
+	if (isatty(STDERR_FILENO) == 0)
+		return asian_read_from_file(engine, result, image_file, nullptr, nullptr, 0, last);
+	const int code = asian_read_from_file(engine, result, image_file, show_progress, &std::cerr, 0, last);
+	std::cerr << "\r\x1B[K" << std::flush;
+	return code;
 }
 
 }
@@ -73,7 +96,7 @@ int main(int argc, char** argv)
 	ResultHandle* result = asian_create_ocr_result();
 	const bool is_read = asian_create_engine(&engine, engine_file.c_str(), search_path.data(), search_path.data() + search_path.size(),
 							 true, nullptr) == ASIAN_OK &&
-		asian_read_from_file(engine, result, argv[2], nullptr, nullptr, 0, 100) == ASIAN_OK;
+		read_page(engine, result, std::filesystem::absolute(argv[2]).c_str()) == ASIAN_OK;
 	if (is_read)
 		print(result);
 	else

@@ -1,5 +1,7 @@
 // Makes the sample engine files and all that they need, out of the fonts and texts of Debian: make_sample_engine FOLDER
 #include "sample_engine/bigram_tables.hpp"
+#include "sample_engine/dictionaries.hpp"
+#include "sample_engine/engine_files.hpp"
 #include "sample_engine/font_metrics.hpp"
 #include "sample_engine/korean_words.hpp"
 #include "sample_engine/power_function.hpp"
@@ -15,10 +17,12 @@ int main(int argument_count, char** arguments)
 	}
 	const std::filesystem::path data = arguments[1];
 	try {
+		sample::make_dictionaries(data);
 		sample::make_power_function(data);
 		sample::make_bigram_tables(data);
 		sample::make_font_metrics(data);
 		sample::make_korean_words(data);
+		sample::make_engine_files(data);
 	} catch (const std::exception& error) {
 		std::cerr << "make_sample_engine: " << error.what() << '\n';
 		return 1;

@@ -151,19 +151,19 @@ BookPage BookPrinter::print(unsigned number, const PageStyle& style) const
 	const bool in_lines = style.flow == TextFlow::lines;
 	const std::int32_t length = (in_lines ? page_width : page_height) - 2 * margin;
 	const std::int32_t depth = (in_lines ? page_height : page_width) - 2 * margin;
-	const auto nb_lines = static_cast<std::size_t>((depth - pixels_per_em) / pixels_per_line + 1);
+	const std::int32_t nb_lines = (depth - pixels_per_em) / pixels_per_line + 1;
 
 	// Any number of pages in a row begin far from each other.
 	const double start = std::fmod(number * std::numbers::phi, 1.0);
 	auto paragraph = static_cast<std::size_t>(start * static_cast<double>(paragraphs.size()));
 	std::vector<std::u16string> lines;
-	for (; lines.size() < nb_lines; ++paragraph) {
+	for (; std::ssize(lines) < nb_lines; ++paragraph) {
 		std::u16string text = paragraphs[paragraph % paragraphs.size()];
 		std::erase_if(text, [&](char16_t character) { return !renderer.has_glyph(character); });
 		for (std::u16string& line : break_lines(text, length, text_style, renderer))
 			lines.push_back(std::move(line));
 	}
-	lines.resize(nb_lines);
+	lines.resize(static_cast<std::size_t>(nb_lines));
 
 	TextPage paper(page_width, page_height);
 	paper.write(lines, {in_lines ? margin : page_width - margin, margin}, text_style);

@@ -159,6 +159,7 @@ void run_all(std::vector<Job>& jobs, const PageReader& reader, const BookPrinter
 		readers.push_back(reader.clone());
 	{
 		std::vector<std::jthread> threads;
+		threads.reserve(readers.size());
 		for (const PageReader& own_reader : readers)
 			threads.emplace_back(work, std::cref(own_reader));
 	}

@@ -37,8 +37,8 @@ public:
 private:
 	struct Release
 	{
-		void operator()(EngineHandle* engine) const { asian_close(engine); }
-		void operator()(ResultHandle* result) const { asian_delete_ocr_result(result); }
+		void operator()(EngineHandle* handle) const { asian_close(handle); }
+		void operator()(ResultHandle* handle) const { asian_delete_ocr_result(handle); }
 	};
 	using Engine = std::unique_ptr<EngineHandle, Release>;
 

@@ -24,9 +24,8 @@ bool has_at_most(const std::vector<RotatableChar>& characters, std::int32_t coun
 
 std::vector<RotatableChar> find_characters(const std::vector<NearestModels::Entry>& matches)
 {
-	std::vector<RotatableChar> characters;
-	for (const auto& [distance, model] : matches)
-		characters.push_back(model->value);
+	std::vector<RotatableChar> characters(matches.size());
+	std::transform(matches.begin(), matches.end(), characters.begin(), [](const auto& match) { return match.model->value; });
 	std::sort(characters.begin(), characters.end());
 	characters.erase(std::unique(characters.begin(), characters.end()), characters.end());
 	return characters;
@@ -75,7 +74,7 @@ FeatureBasedSingleCharRecognizer::~FeatureBasedSingleCharRecognizer()
 
 std::shared_ptr<FeatureBasedSingleCharRecognizer> FeatureBasedSingleCharRecognizer::copy() const
 {
-	const std::shared_ptr<FeatureBasedSingleCharRecognizer> copied(new FeatureBasedSingleCharRecognizer(*this));
+	std::shared_ptr<FeatureBasedSingleCharRecognizer> copied(new FeatureBasedSingleCharRecognizer(*this));
 	copied->extractor = require(extractor, "extractor").clone();
 	if (sub_recognizer)
 		copied->sub_recognizer = sub_recognizer->clone_single_char_from_feature_vec();
