@@ -36,75 +36,80 @@ void clear_padding(std::uint8_t* row, std::int32_t width)
 	std::memset(row + (width + 7) / 8, 0, static_cast<std::size_t>((width + 31) / 32 * 4 - (width + 7) / 8));
 }
 
-// The sums of the window around each pixel of a row, which must be asked for one after another from the top.
-class WindowSums
+void spread_cells(const PixOwner& map, std::int32_t row, HookedVector<std::uint8_t>& levels)
+{
+	const l_uint32* cells = get_line(map, row);
+	for (std::size_t x = 0; x < levels.size(); ++x)
+		levels[x] = static_cast<std::uint8_t>(GET_DATA_BYTE(cells, x / cell_size));
+}
+
+// The darkest and the lightest level in the window around each pixel of a row
+class WindowLevels
 {
 public:
-	static constexpr std::int32_t radius = 2;
-	static constexpr std::int32_t size = (2 * radius + 1) * (2 * radius + 1);
+	explicit WindowLevels(std::int32_t width) :
+		darkest_in_column(static_cast<std::size_t>(width + 2 * radius)), lightest_in_column(darkest_in_column.size())
+	{}
 
-	explicit WindowSums(GreyRows& grey_rows) : page(grey_rows), column_sums(static_cast<std::size_t>(page.get_padded_width() + 2 * radius))
+	// Rows must be asked for one after another from the top.
+	void move_to(std::int32_t y, GreyRows& page)
 	{
-		for (std::int32_t y = -radius - 1; y < radius; ++y)
-			add_row(y, 1);
+		std::ranges::fill(darkest_in_column, std::uint8_t{255});
+		std::ranges::fill(lightest_in_column, std::uint8_t{0});
+		for (std::int32_t row = y - radius; row <= y + radius; ++row)
+			add_row(page.get(std::clamp(row, 0, page.get_height() - 1)), page.get_padded_width());
 	}
 
-	void move_to(std::int32_t y)
+	std::uint8_t get_middle(std::size_t x) const
 	{
-		add_row(y + radius, 1);
-		add_row(y - radius - 1, -1);
-		std::fill_n(column_sums.begin(), radius, column_sums[radius]);
-		std::fill_n(column_sums.end() - radius, radius, column_sums.end()[-radius - 1]);
-	}
-
-	std::uint16_t get(std::size_t x) const
-	{
-		const std::uint16_t* sums = column_sums.data() + x;
-		return static_cast<std::uint16_t>(sums[0] + sums[1] + sums[2] + sums[3] + sums[4]);
+		const std::uint8_t* dark = darkest_in_column.data() + x;
+		const std::uint8_t* light = lightest_in_column.data() + x;
+		const std::uint8_t darkest = std::min({dark[0], dark[1], dark[2], dark[3], dark[4]});
+		const std::uint8_t lightest = std::max({light[0], light[1], light[2], light[3], light[4]});
+		return static_cast<std::uint8_t>((darkest + lightest) / 2);
 	}
 
 private:
-	void add_row(std::int32_t y, int sign)
+	static constexpr std::int32_t radius = 2;
+
+	void add_row(const std::uint8_t* row, std::int32_t width)
 	{
-		const std::uint8_t* row = page.get(std::clamp(y, 0, page.get_height() - 1));
-		std::uint16_t* sums = column_sums.data() + radius;
-		for (std::int32_t x = 0; x < page.get_padded_width(); ++x)
-			sums[x] = static_cast<std::uint16_t>(sums[x] + sign * row[x]);
+		std::uint8_t* darkest = darkest_in_column.data() + radius;
+		std::uint8_t* lightest = lightest_in_column.data() + radius;
+		for (std::int32_t x = 0; x < width; ++x) {
+			darkest[x] = std::min(darkest[x], row[x]);
+			lightest[x] = std::max(lightest[x], row[x]);
+		}
 	}
 
-	GreyRows& page;
-	HookedVector<std::uint16_t> column_sums;
+	HookedVector<std::uint8_t> darkest_in_column; // with a margin on both sides
+	HookedVector<std::uint8_t> lightest_in_column;
 };
-
-// Thin strokes of a blurred page are not as dark as others: what stands out from its surroundings may be lighter.
-std::uint8_t sharpen(std::int32_t threshold, std::uint16_t window_sum)
-{
-	const std::int32_t surroundings = window_sum / WindowSums::size;
-	return static_cast<std::uint8_t>(std::max(threshold, (surroundings + threshold * 25 / 32) / 2));
-}
 
 }
 
 bool binarize(GreyRows& page, const BinarizationLevels& levels, std::uint8_t* output)
 {
-	const PixOwner threshold_map = make_threshold_map(page, levels);
-	if (!threshold_map)
+	const ThresholdMaps maps = make_threshold_maps(page, levels);
+	if (!maps.ink || !maps.paper)
 		return false;
-	HookedVector<std::uint8_t> thresholds(static_cast<std::size_t>(page.get_padded_width()));
-	HookedVector<std::uint8_t> sharpened(static_cast<std::size_t>(page.get_padded_width()));
+	const auto width = static_cast<std::size_t>(page.get_padded_width());
+	HookedVector<std::uint8_t> ink(width);
+	HookedVector<std::uint8_t> paper(width);
+	HookedVector<std::uint8_t> thresholds(width);
 	page.restart();
-	WindowSums sums(page);
+	WindowLevels window(page.get_padded_width());
 	for (std::int32_t y = 0; y < page.get_height(); ++y) {
 		if (y % cell_size == 0) {
-			const l_uint32* cells = get_line(threshold_map, y / cell_size);
-			for (std::int32_t x = 0; x < page.get_padded_width(); ++x)
-				thresholds[static_cast<std::size_t>(x)] = static_cast<std::uint8_t>(GET_DATA_BYTE(cells, x / cell_size));
+			spread_cells(maps.ink, y / cell_size, ink);
+			spread_cells(maps.paper, y / cell_size, paper);
 		}
-		sums.move_to(y);
-		for (std::size_t x = 0; x < sharpened.size(); ++x)
-			sharpened[x] = sharpen(thresholds[x], sums.get(x));
+		window.move_to(y, page);
+		// Blurred strokes end half way to their surroundings, however thin and faint they are.
+		for (std::size_t x = 0; x < width; ++x)
+			thresholds[x] = std::max(ink[x], std::min(window.get_middle(x), paper[x]));
 		for (std::int32_t x = 0; x < page.get_padded_width(); x += pixels_per_word)
-			write_black_pixels(page.get(y) + x, sharpened.data() + x, output + x / 8);
+			write_black_pixels(page.get(y) + x, thresholds.data() + x, output + x / 8);
 		clear_padding(output, page.get_width());
 		output += page.get_padded_width() / 8;
 	}

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <utility>
 
 namespace {
 
@@ -63,29 +64,33 @@ std::int32_t choose_threshold(std::int32_t paper, std::int32_t ink_depth, const 
 
 }
 
-PixOwner make_threshold_map(GreyRows& page, const BinarizationLevels& levels)
+ThresholdMaps make_threshold_maps(GreyRows& page, const BinarizationLevels& levels)
 {
 	const PixOwner cells = average_cells(page);
 	PixOwner paper(cells ? pixCloseGray(cells.get(), widest_stroke, widest_stroke) : nullptr);
 	if (!paper)
-		return nullptr;
+		return {};
 	const PixOwner wide_paper = find_wide_paper(paper);
 	const PixOwner ink_depth = find_ink_depth(paper, cells);
 	if (!wide_paper || !ink_depth)
-		return nullptr;
+		return {};
 
-	PixOwner& thresholds = paper;
+	PixOwner ink(pixCreateTemplate(paper.get()));
+	if (!ink)
+		return {};
 	const l_int32 last_block_column = pixGetWidth(wide_paper.get()) - 1;
 	const l_int32 last_block_row = pixGetHeight(wide_paper.get()) - 1;
 	for (l_int32 y = 0; y < pixGetHeight(paper.get()); ++y) {
 		const l_uint32* wide_line = get_line(wide_paper, std::min(y / block_size, last_block_row));
 		const l_uint32* depth_line = get_line(ink_depth, y);
-		l_uint32* line = get_line(thresholds, y);
+		l_uint32* paper_line = get_line(paper, y);
+		l_uint32* ink_line = get_line(ink, y);
 		for (l_int32 x = 0; x < pixGetWidth(paper.get()); ++x) {
 			const std::int32_t around = GET_DATA_BYTE(wide_line, std::min(x / block_size, last_block_column));
-			const std::int32_t level = std::max<std::int32_t>(GET_DATA_BYTE(line, x), around * 5 / 8);
-			SET_DATA_BYTE(line, x, static_cast<l_uint8>(choose_threshold(level, GET_DATA_BYTE(depth_line, x), levels)));
+			const std::int32_t level = std::max<std::int32_t>(GET_DATA_BYTE(paper_line, x), around * 5 / 8);
+			SET_DATA_BYTE(ink_line, x, static_cast<l_uint8>(choose_threshold(level, GET_DATA_BYTE(depth_line, x), levels)));
+			SET_DATA_BYTE(paper_line, x, static_cast<l_uint8>(std::max(level - levels.contrast, 0)));
 		}
 	}
-	return paper;
+	return {std::move(ink), std::move(paper)};
 }

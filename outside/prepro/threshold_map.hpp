@@ -9,6 +9,12 @@ struct BinarizationLevels
 	std::int32_t contrast = 40;   // between paper and the faintest ink
 };
 
-// The lightest level that is still ink, for each cell of the page.
+// For each cell of the page; null without memory
+struct ThresholdMaps
+{
+	PixOwner ink;   // up to this level all is ink
+	PixOwner paper; // beyond this one nothing is
+};
+
 constexpr std::int32_t cell_size = 4;
-PixOwner make_threshold_map(GreyRows& page, const BinarizationLevels& levels); // null without memory
+ThresholdMaps make_threshold_maps(GreyRows& page, const BinarizationLevels& levels);

@@ -1,16 +1,11 @@
 #include "recognition/dictionaries/accurate_distance.hpp"
 
+#include "recognition/wide_vectors.hpp"
+
 #include <algorithm>
 #include <array>
 #include <cstddef>
 #include <utility>
-
-// Compiled twice; the loader takes the one that the processor can run.
-#ifdef __x86_64__
-#define WITH_WIDE_VECTORS __attribute__((target_clones("avx2", "default")))
-#else
-#define WITH_WIDE_VECTORS
-#endif
 
 namespace ocr {
 
