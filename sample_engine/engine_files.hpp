@@ -4,7 +4,7 @@
 
 namespace sample {
 
-// recognizer.bin of each language: an engine that reads an image as one character.
+// For each language recognizer.bin, an engine that reads an image as one character, and engine.bin, which reads pages.
 void make_engine_files(const std::filesystem::path& data);
 
 }

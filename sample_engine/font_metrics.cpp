@@ -122,7 +122,7 @@ void make_font_metrics(const std::filesystem::path& data)
 		ocr::AllFontMetrics metrics;
 		for (const Font& font : find_fonts(language.tag, FontUse::training))
 			metrics.font_descriptions.push_back(describe_font(font, characters));
-		metrics.average_proba = 0.85; // of neighbours in a font that isn't among them, by 1 / (1 + exp(40 x cost - 3))
+		metrics.average_proba = 0.85; // what neighbours in other fonts reach, by 1 / (1 + exp(80 x cost - 3)): 0.86 to 0.94
 		common::write_ressource_file(folder / "font_metrics.xml", metrics);
 		common::write_ressource_file(folder / "font_metrics.bin", metrics);
 	}

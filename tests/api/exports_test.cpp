@@ -9,8 +9,9 @@
 
 using namespace std::string_literals;
 
-namespace tests {
 namespace {
+
+using namespace test_support;
 
 using Box = std::array<double, 4>;
 
@@ -228,5 +229,4 @@ TEST_F(ExportsTest, AFailureToCloneIsToldByTheNewHandle)
 	asian_close(clone);
 }
 
-}
 }

@@ -12,6 +12,7 @@
 
 namespace {
 
+using test_support::read_file;
 using namespace std::string_literals;
 
 class LexiconBuildTest : public LexiconTest
@@ -78,7 +79,7 @@ TEST_F(LexiconBuildTest, HoldsNoOtherWords)
 	const Lexicon lexicon(handle);
 	EXPECT_EQ(lex_getIdentifier(handle), 1234U);
 	ASSERT_EQ(lex_uncompile(handle, path("uncompiled").c_str()), 1);
-	EXPECT_EQ(read_text(path("uncompiled")), join(words));
+	EXPECT_EQ(read_file(path("uncompiled")), join(words));
 }
 
 TEST_F(LexiconBuildTest, TakesSortedWordsOneByOne)
@@ -106,7 +107,7 @@ TEST_F(LexiconBuildTest, TakesSortedWordsOneByOne)
 		const bool made = lex_buildAndLoad(&handle, write("source", c.source).c_str(), 1, nullptr, nullptr) == 1;
 		const Lexicon lexicon(handle);
 		EXPECT_TRUE(!made || lex_uncompile(handle, path("uncompiled").c_str()) == 1);
-		EXPECT_EQ(made ? read_text(path("uncompiled")) : lex_getLastError(), c.result) << c.source;
+		EXPECT_EQ(made ? read_file(path("uncompiled")) : lex_getLastError(), c.result) << c.source;
 	}
 }
 
@@ -116,7 +117,7 @@ TEST_F(LexiconBuildTest, WritesRulesBackThatMakeTheSameLexicon)
 	const Lexicon lexicon = make(source);
 	EXPECT_EQ(lex_getIdentifier(lexicon.get()), 0xFFFFFFFF);
 	ASSERT_EQ(lex_uncompile(lexicon.get(), path("uncompiled").c_str()), 1);
-	EXPECT_EQ(read_text(path("uncompiled")), source);
+	EXPECT_EQ(read_file(path("uncompiled")), source);
 }
 
 TEST_F(LexiconBuildTest, TellsWhatIsWrongWithASource)
@@ -170,7 +171,7 @@ TEST_F(LexiconBuildTest, TellsWhatIsWrongWithAnInputFile)
 	}
 
 	const std::string missing = path("missing");
-	const std::string folder = std::filesystem::path(source).parent_path().string();
+	const std::string directory = path(".");
 	struct Case
 	{
 		std::string source, output, version;
@@ -179,7 +180,7 @@ TEST_F(LexiconBuildTest, TellsWhatIsWrongWithAnInputFile)
 	};
 	const Case cases[] = {
 		{missing, path("out"), missing, missing.c_str(), "The file " + missing + " doesn't exist"},
-		{folder, path("out"), version, nullptr, "The file " + folder + " doesn't exist"},
+		{directory, path("out"), version, nullptr, "The file " + directory + " doesn't exist"},
 		{source, path("out"), version, missing.c_str(), "The file " + missing + " doesn't exist"},
 		{source, path("out"), missing, nullptr, "FileWriteBuffer : could not read file - " + missing},
 		{source, missing + "/out", version, nullptr, "FileWriteBuffer : could not create file - " + missing + "/out"},
@@ -248,7 +249,7 @@ TEST_F(LexiconBuildTest, KeepsTheVersionTextReadable)
 	const std::string version = write("version", "\xEF\xBB\xBFWords\r\n*77*\r\n");
 	ASSERT_EQ(lex_build(write("source", "a\n").c_str(), file.c_str(), version.c_str(), 0, 0, nullptr, nullptr), 1);
 	EXPECT_EQ(load_error(file), "loaded");
-	EXPECT_NE(read_text(file).find(" Words\n*77*\n\xEF\xBB\xBF"), std::string::npos);
+	EXPECT_NE(read_file(file).find(" Words\n*77*\n\xEF\xBB\xBF"), std::string::npos);
 }
 
 std::vector<std::string> read_words(const char* file)
@@ -294,7 +295,7 @@ TEST_F(LexiconBuildTest, CompilesRealWordListsExactly)
 			ASSERT_EQ(lex_load(file.c_str(), 0, &handle), 1) << lex_getLastError();
 			const Lexicon lexicon(handle);
 			ASSERT_EQ(lex_uncompile(handle, path("uncompiled").c_str()), 1);
-			EXPECT_TRUE(read_text(path("uncompiled")) == sorted);
+			EXPECT_TRUE(read_file(path("uncompiled")) == sorted);
 			const auto is_wrong = [&](const std::string& word) {
 				const std::string longer = word + word.back();
 				return lex_find_fast(handle, word.c_str()) != 1 ||

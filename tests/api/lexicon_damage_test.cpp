@@ -4,6 +4,8 @@
 
 namespace {
 
+using test_support::read_file;
+
 class LexiconDamageTest : public LexiconTest
 {
 protected:
@@ -22,7 +24,7 @@ protected:
 		const std::string attribute_file = write("attributes", attributes);
 		const std::string file = path("file");
 		EXPECT_TRUE(build(source, file, with_leaves ? attribute_file.c_str() : nullptr, compress_twice)) << lex_getLastError();
-		return read_text(file);
+		return read_file(file);
 	}
 
 	// Whether the file loads; if so it has to answer, whatever it does.

@@ -7,6 +7,7 @@
 
 namespace {
 
+using test_support::read_file;
 using Words = std::vector<std::string>;
 
 // The code of a search by the rules; 1 or 0 when none was needed.
@@ -306,7 +307,7 @@ Words find_near(const Lexicon& lexicon, const char* word)
 
 TEST_F(LexiconFindTest, AnswersFromARealWordList)
 {
-	const std::string words = read_text("/usr/share/dict/british-english");
+	const std::string words = read_file("/usr/share/dict/british-english");
 	const Lexicon lexicon = make("$ capitalize\n" + words);
 	std::istringstream lines(words);
 	int nb_missed = 0;

@@ -2,31 +2,11 @@
 
 #include "lexicon/text.hpp"
 
-#include <atomic>
-#include <fstream>
-#include <iterator>
 #include <stdexcept>
-
-#include <unistd.h>
-
-LexiconTest::LexiconTest()
-{
-	static std::atomic<int> nb_folders = 0;
-	const std::string name = "lexicon_test_" + std::to_string(getpid()) + "_" + std::to_string(nb_folders++);
-	folder_ = std::filesystem::temp_directory_path() / name;
-	std::filesystem::create_directories(folder_);
-}
-
-LexiconTest::~LexiconTest()
-{
-	std::error_code ignored;
-	std::filesystem::remove_all(folder_, ignored);
-}
 
 std::string LexiconTest::write(const std::string& name, std::string_view content) const
 {
-	std::filesystem::remove(path(name)); // some file systems wait for the disk when a file is replaced
-	std::ofstream(path(name), std::ios::binary) << content;
+	test_support::write_file(path(name), content);
 	return path(name);
 }
 
@@ -52,12 +32,6 @@ bool LexiconTest::build(std::string_view source, const std::string& output, cons
 {
 	const std::string version = write("version", "Test words\r\n*1234*\r\n");
 	return lex_build(write("source", source).c_str(), output.c_str(), version.c_str(), compress_twice ? 1 : 0, 0, nullptr, attributes) == 1;
-}
-
-std::string read_text(const std::string& path)
-{
-	std::ifstream file(path, std::ios::binary);
-	return {std::istreambuf_iterator<char>(file), {}};
 }
 
 std::string to_utf8(std::u16string_view text)

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "asian_ocr/lexicon.h"
+#include "tests/support/files.hpp"
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -28,12 +28,8 @@ using Lexicon = Owned<LexHandle>;
 // Each test has a folder of its own.
 class LexiconTest : public testing::Test
 {
-public:
-	LexiconTest();
-	~LexiconTest() override;
-
 protected:
-	std::string path(const std::string& name) const { return (folder_ / name).string(); }
+	std::string path(const std::string& name) const { return (folder.path / name).string(); }
 	std::string write(const std::string& name, std::string_view content) const; // answers the path
 
 	// Both throw the last error when they fail.
@@ -46,10 +42,9 @@ protected:
 private:
 	Lexicon build_and_load(std::string_view source, const char* attributes) const;
 
-	std::filesystem::path folder_;
+	const test_support::TemporaryFolder folder;
 };
 
-std::string read_text(const std::string& path);
 std::string to_utf8(std::u16string_view text);
 
 // The words of a list, without the zero that those of direct lookups have at their end.

@@ -6,6 +6,7 @@
 
 namespace {
 
+using test_support::read_file;
 using namespace std::string_literals;
 
 const std::string attributes = "Attributes of the words\n#gender: masculine, feminine\n#number: singular, plural\n";
@@ -17,7 +18,7 @@ protected:
 	{
 		const bool merged = lex_mergeSourceFiles(write("attributes", attributes).c_str(), write("first", first).c_str(),
 								write("second", second).c_str(), path("merged").c_str()) == 1;
-		return merged ? read_text(path("merged")) : lex_getLastError();
+		return merged ? read_file(path("merged")) : lex_getLastError();
 	}
 
 	std::string build_error(const std::string& source, const std::string& attribute_text = attributes) const
@@ -185,7 +186,7 @@ TEST_F(LexiconLeavesTest, MergesWhatWasUncompiled)
 {
 	const std::string source = "$ accent\n# gender : masculine\n# number : singular\na\nab\n# gender : feminine\n# number : singular\na\n";
 	ASSERT_EQ(lex_uncompile(make_with_leaves(source, attributes).get(), path("uncompiled").c_str()), 1);
-	const std::string uncompiled = read_text(path("uncompiled"));
+	const std::string uncompiled = read_file(path("uncompiled"));
 	EXPECT_EQ(uncompiled.substr(0, uncompiled.find("ab\n")),
 		"$ accent\n# gender : masculine\n# number : singular\na\n# gender : feminine\n# number : singular\na\n"
 		"# gender : masculine\n# number : singular\n");

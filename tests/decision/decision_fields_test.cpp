@@ -1,7 +1,7 @@
 #include "decision/decision_engine.hpp"
 #include "search/models/special_chars_model.hpp"
 #include "search/transducers/model_transducer.hpp"
-#include "tests/serialization/model_files.hpp"
+#include "tests/support/model_files.hpp"
 
 #include <gtest/gtest.h>
 
@@ -46,7 +46,7 @@ std::shared_ptr<ocr::OCREngine> make_engine()
 template <class Writer>
 std::string write(std::uint32_t version)
 {
-	Writer writer(tests::loaders());
+	Writer writer(test_support::loaders());
 	writer.versions = {{"pointer_value", version}};
 	writer.write_engine(make_engine());
 	return writer.text;
@@ -77,11 +77,11 @@ TEST(DecisionEngineFields, ComeBackAsFarAsTheVersionHasThem)
 		SCOPED_TRACE(version);
 		std::shared_ptr<ocr::OCREngine> engine;
 		const std::string binary_file = write<BinaryWriter>(version);
-		common::VexaSerializeReaderBinary binary(binary_file, tests::loaders());
+		common::VexaSerializeReaderBinary binary(binary_file, test_support::loaders());
 		binary("ocr_engine", engine);
 		check(engine);
 		const std::string xml_file = write<XmlWriter>(version);
-		common::VexaSerializeReaderXml xml(xml_file, tests::loaders());
+		common::VexaSerializeReaderXml xml(xml_file, test_support::loaders());
 		xml("ocr_engine", engine);
 		check(engine);
 	}

@@ -1,4 +1,4 @@
-#include "tests/serialization/model_files.hpp"
+#include "tests/support/model_files.hpp"
 
 #include <gtest/gtest.h>
 
@@ -6,8 +6,9 @@
 
 using namespace std::string_literals;
 
-namespace tests {
 namespace {
+
+using namespace test_support;
 
 class EncodingTest : public testing::TestWithParam<bool>
 {
@@ -15,7 +16,8 @@ protected:
 	template <class Value>
 	static std::string write(Value& value, const Versions& versions = {})
 	{
-		return GetParam() ? tests::write<common::XmlWriter>(value, versions) : tests::write<common::BinaryWriter>(value, versions);
+		return GetParam() ? test_support::write<common::XmlWriter>(value, versions)
+						  : test_support::write<common::BinaryWriter>(value, versions);
 	}
 	template <class Writer>
 	static std::string write_engine(const std::shared_ptr<ocr::OCREngine>& engine)
@@ -42,7 +44,7 @@ TEST_P(EncodingTest, AGraphOfObjectsComesBackAsItWas)
 
 	const auto outer = std::dynamic_pointer_cast<SampleEngine>(engine);
 	ASSERT_NE(outer, nullptr);
-	EXPECT_EQ(tests::write<common::BinaryWriter>(engine), tests::write<common::BinaryWriter>(written));
+	EXPECT_EQ(test_support::write<common::BinaryWriter>(engine), test_support::write<common::BinaryWriter>(written));
 	EXPECT_EQ(outer->name, "first line\nsecond line");
 	EXPECT_EQ(outer->weight, 1.0 / 3.0);
 	EXPECT_EQ(outer->file, "folder/\U00020BB7\u91CE\u5BB6.bin");
@@ -208,5 +210,4 @@ TEST(ModelFileWriterTest, AVersionIsAskedForBeforeTheFirstField)
 	EXPECT_THROW(writer.version(1), common::TextError);
 }
 
-}
 }

@@ -1,10 +1,11 @@
 #include "foundation/util/allocator_hooks.hpp"
-#include "tests/serialization/model_files.hpp"
+#include "tests/support/model_files.hpp"
 
 #include <gtest/gtest.h>
 
-namespace tests {
 namespace {
+
+using namespace test_support;
 
 std::size_t nb_allocated_bytes = 0;
 
@@ -29,7 +30,7 @@ protected:
 		std::shared_ptr<ocr::OCREngine> engine;
 		const std::string error = error_of([&] { GetParam() ? read_xml(file, engine) : read_binary(file, engine); });
 		EXPECT_LT(nb_allocated_bytes, much_memory);
-		return error.empty();
+		return error == "no error";
 	}
 
 	std::shared_ptr<ocr::OCREngine> engine = make_graph();
@@ -59,5 +60,4 @@ TEST_P(DamagedFileTest, AChangedByteDoesNoHarm)
 	EXPECT_GT(nb_read, 0);
 }
 
-}
 }

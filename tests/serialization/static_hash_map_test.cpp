@@ -1,10 +1,11 @@
 #include "serialization/static_hash_map.hpp"
-#include "tests/serialization/model_files.hpp"
+#include "tests/support/model_files.hpp"
 
 #include <gtest/gtest.h>
 
-namespace tests {
 namespace {
+
+using namespace test_support;
 
 TEST(StaticHashMapTest, FindsEveryKeyOfAStoredTable)
 {
@@ -55,5 +56,4 @@ TEST(BucketIndexTest, RefusesBucketsThatNoWriterMakes)
 	EXPECT_NO_THROW(index.rebuild(65536, {1}));
 }
 
-}
 }

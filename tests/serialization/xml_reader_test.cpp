@@ -1,12 +1,13 @@
-#include "tests/serialization/model_files.hpp"
+#include "tests/support/model_files.hpp"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
 #include <optional>
 
-namespace tests {
 namespace {
+
+using namespace test_support;
 
 const std::string header = "any\nthree\nlines\n";
 
@@ -14,7 +15,7 @@ template <class Value>
 std::optional<Value> leaf(const std::string& text)
 {
 	Value value{};
-	if (const std::string error = error_of([&] { read_xml(header + "<v>" + text + "</v>", value); }); !error.empty()) {
+	if (const std::string error = error_of([&] { read_xml(header + "<v>" + text + "</v>", value); }); error != "no error") {
 		EXPECT_EQ(error,
 			"The utf8 string " + text +
 				" , couldnt be casted line = 3 bad lexical cast: source type value could not be interpreted as target ");
@@ -101,5 +102,4 @@ TEST(XmlReaderTest, TellsWhereAFileIsWrong)
 	EXPECT_EQ(error_of([&] { read_xml(header + "<root", nested); }), "error, expected >");
 }
 
-}
 }

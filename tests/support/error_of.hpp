@@ -6,13 +6,13 @@
 
 namespace test_support {
 
-// The text that the call throws.
-template <class Call>
+// The text that the call throws as an `Error`.
+template <class Error = common::TextError, class Call>
 std::string error_of(Call call)
 {
 	try {
 		call();
-	} catch (const common::TextError& error) {
+	} catch (const Error& error) {
 		return error.what();
 	}
 	return "no error";

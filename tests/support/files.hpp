@@ -5,6 +5,7 @@
 #include <fstream>
 #include <iterator>
 #include <string>
+#include <string_view>
 
 namespace test_support {
 
@@ -28,6 +29,12 @@ inline std::string read_file(const std::filesystem::path& path)
 {
 	std::ifstream file(path, std::ios::binary);
 	return {std::istreambuf_iterator<char>(file), {}};
+}
+
+inline void write_file(const std::filesystem::path& path, std::string_view content)
+{
+	std::filesystem::remove(path); // some file systems wait for the disk when a file is replaced
+	std::ofstream(path, std::ios::binary) << content;
 }
 
 }

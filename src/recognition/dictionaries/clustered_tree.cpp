@@ -49,14 +49,15 @@ void FeatureTreeWithClustering::finish()
 	check();
 	packed_words.clear();
 	packed_data.clear();
+	rotated_clusters.clear();
 	const std::size_t packed_size = get_nb_blocks() * block_size;
-	for (FeatureCluster& cluster : all_clusters) {
-		cluster.all_rotated =
-			std::all_of(cluster.values.begin(), cluster.values.end(), [](RotatableChar character) { return character.is_rotated; });
-		const auto& [words, data] = cluster.average;
-		packed_words.insert(packed_words.end(), words.begin(), words.begin() + nb_compared_words);
-		packed_data.insert(packed_data.end(), data.begin(), data.end());
-		packed_data.resize(packed_data.size() + packed_size - data.size());
+	for (std::size_t i = 0; i < all_clusters.size(); ++i) {
+		const auto& [average, values] = all_clusters[i];
+		packed_words.insert(packed_words.end(), average.cache.begin(), average.cache.begin() + nb_compared_words);
+		packed_data.insert(packed_data.end(), average.data.begin(), average.data.end());
+		packed_data.resize((i + 1) * packed_size);
+		if (std::all_of(values.begin(), values.end(), [](RotatableChar character) { return character.is_rotated; }))
+			rotated_clusters.push_back(i);
 	}
 }
 

@@ -24,7 +24,6 @@ struct FeatureCluster
 {
 	ClusterAverage average;
 	std::vector<RotatableChar> values;
-	bool all_rotated = false; // also when there are none
 };
 
 struct BucketKey
@@ -89,7 +88,8 @@ public:
 
 	// What the searches read, cluster after cluster: the first key words, and the data with zeros up to whole blocks.
 	std::vector<std::uint16_t> packed_words;
-	std::vector<std::uint8_t> packed_data;
+	std::vector<std::int16_t> packed_data;
+	std::vector<std::size_t> rotated_clusters; // and empty ones
 
 private:
 	void check() const;

@@ -5,10 +5,9 @@
 #include "recognition/wide_vectors.hpp"
 
 #include <algorithm>
-#include <array>
 #include <limits>
+#include <numeric>
 #include <ostream>
-#include <span>
 #include <sstream>
 #include <utility>
 
@@ -16,37 +15,57 @@ namespace ocr {
 
 namespace {
 
-using Distances = std::span<std::int32_t>;
+constexpr std::size_t max_nb_matches = 60; // but for those that are
+constexpr std::int32_t very_near = 4000;
 
-// `measure` fills in the distances of the clusters from a given one on.
-template <class Measure>
-void search_clusters(std::span<const FeatureCluster> clusters, ClusterSearchState& state, bool accept_rotated, Measure measure)
+WITH_WIDE_VECTORS std::size_t count_below(std::int32_t limit, const std::int32_t* distances, std::size_t size)
 {
-	std::array<std::int32_t, 256> batch;
-	double bound = state.find_bound();
-	for (std::size_t first = 0; first < clusters.size(); first += batch.size()) {
-		const Distances distances = Distances(batch).first(std::min(batch.size(), clusters.size() - first));
-		measure(first, distances);
-		for (std::size_t i = 0; i < distances.size(); ++i) {
-			if (distances[i] > bound || (clusters[first + i].all_rotated && !accept_rotated))
-				continue;
-			state.add(distances[i], clusters[first + i]);
-			bound = state.find_bound();
-		}
-	}
+	std::uint32_t count = 0;
+	for (std::size_t i = 0; i < size; ++i)
+		count += distances[i] < limit ? 1 : 0;
+	return count;
 }
 
-void sum_costs(const std::uint16_t* words, const std::vector<std::uint32_t>& query, const std::int32_t* costs, Distances distances)
+// A distance that includes all matches, and few others: counting is much faster than sorting.
+std::int32_t find_bound(const std::vector<std::int32_t>& distances, std::int32_t max_distance)
 {
-	constexpr std::size_t nb_words = FeatureTreeWithClustering::nb_compared_words;
-	const std::size_t nb_compared = std::min(nb_words, query.size());
-	for (std::int32_t& distance : distances) {
-		std::uint32_t sum = 0;
-		for (std::size_t i = 0; i < nb_compared; ++i)
-			sum += static_cast<std::uint32_t>(costs[words[i] - query[i]]);
-		distance = static_cast<std::int32_t>(sum);
-		words += nb_words;
+	constexpr std::int32_t precision = 500;
+	std::int32_t too_low = very_near;
+	std::int32_t bound = std::max(max_distance, very_near);
+	while (bound - too_low > precision) {
+		const std::int32_t middle = std::midpoint(too_low, bound);
+		(count_below(middle, distances.data(), distances.size()) < max_nb_matches ? too_low : bound) = middle;
 	}
+	return std::min(bound, max_distance);
+}
+
+// `distances` are those of the first clusters.
+std::vector<ClusterMatch> select_nearest(
+	const FeatureTreeWithClustering& tree, std::vector<std::int32_t> distances, std::int32_t max_distance, bool accept_rotated)
+{
+	if (!accept_rotated)
+		for (const std::size_t cluster : tree.rotated_clusters)
+			if (cluster < distances.size())
+				distances[cluster] = max_distance;
+
+	std::vector<ClusterMatch> matches;
+	matches.reserve(2 * max_nb_matches);
+	const std::int32_t bound = find_bound(distances, max_distance);
+	for (std::size_t i = 0; i < distances.size(); ++i)
+		if (distances[i] < bound)
+			matches.push_back({distances[i], &tree.all_clusters[i]});
+	std::sort(matches.begin(), matches.end());
+	while (matches.size() > max_nb_matches && matches.back().distance >= very_near)
+		matches.pop_back();
+	return matches;
+}
+
+std::int32_t sum_costs(const std::uint16_t* words, const std::vector<std::uint32_t>& query, const std::vector<std::int32_t>& costs)
+{
+	std::uint32_t sum = 0;
+	for (std::size_t i = 0; i < query.size(); ++i)
+		sum += static_cast<std::uint32_t>(costs[words[i] - query[i]]);
+	return static_cast<std::int32_t>(sum);
 }
 
 // In arithmetic that wraps around
@@ -61,18 +80,19 @@ std::int32_t sum_any_squares(const std::vector<std::uint8_t>& data, const std::v
 	return static_cast<std::int32_t>(sum);
 }
 
-// The same where all differences fit into 16 bits, of which processors do many at once. Takes whole blocks of components.
-WITH_WIDE_VECTORS void sum_small_squares(
-	const std::uint8_t* data, const std::int16_t* query, std::size_t nb_blocks, std::int32_t* distances, std::size_t nb_clusters)
+// The same where all differences fit into 16 bits, of which processors do many at once
+WITH_WIDE_VECTORS void measure_small(
+	const std::int16_t* data, const std::int16_t* query, std::size_t nb_blocks, std::int32_t* distances, std::size_t nb_clusters)
 {
+	const std::size_t nb_components = nb_blocks * FeatureTreeWithClustering::block_size;
 	for (std::size_t cluster = 0; cluster < nb_clusters; ++cluster) {
 		std::uint32_t sum = 0;
-		for (std::size_t i = 0; i < nb_blocks * FeatureTreeWithClustering::block_size; ++i) {
+		for (std::size_t i = 0; i < nb_components; ++i) {
 			const auto difference = static_cast<std::int16_t>(data[i] - query[i]);
 			sum += static_cast<std::uint32_t>(difference * difference);
 		}
 		distances[cluster] = static_cast<std::int32_t>(sum);
-		data += nb_blocks * FeatureTreeWithClustering::block_size;
+		data += nb_components;
 	}
 }
 
@@ -113,63 +133,32 @@ ClusterQuery::ClusterQuery(const FeatureTreeWithClustering& tree, std::vector<st
 	cache = tree.comparator.pack(codes.codes);
 }
 
-void ClusterSearchState::add(double distance, const FeatureCluster& cluster)
+std::vector<ClusterMatch> fast_cluster_search(const FeatureTreeWithClustering& tree, const std::vector<std::int32_t>& query,
+	std::int32_t max_distance, std::int32_t max_nb_clusters, bool accept_rotated)
 {
-	if (distance >= reject_bound)
-		return;
-	if (distance < accept_bound) {
-		direct_matches.push_back({distance, &cluster});
-		others.lower_max_size();
+	std::vector<std::uint32_t> words = ClusterQuery(tree, query).cache;
+	words.resize(std::min(words.size(), tree.nb_compared_words));
+	const std::size_t nb_clusters = tree.all_clusters.size();
+	std::vector<std::int32_t> distances(
+		max_nb_clusters < 0 ? nb_clusters : std::min(nb_clusters, static_cast<std::size_t>(max_nb_clusters)));
+	for (std::size_t i = 0; i < distances.size(); ++i)
+		distances[i] = sum_costs(tree.packed_words.data() + i * tree.nb_compared_words, words, tree.comparator.cache_average);
+	return select_nearest(tree, std::move(distances), max_distance, accept_rotated);
+}
+
+std::vector<ClusterMatch> accurate_cluster_search(
+	const FeatureTreeWithClustering& tree, const std::vector<std::int32_t>& query, std::int32_t max_distance, bool accept_rotated)
+{
+	std::vector<std::int32_t> distances(tree.all_clusters.size());
+	if (query.size() == tree.get_nb_components() && std::all_of(query.begin(), query.end(), is_small)) {
+		std::vector<std::int16_t> small_query(query.begin(), query.end());
+		small_query.resize(tree.get_nb_blocks() * tree.block_size);
+		measure_small(tree.packed_data.data(), small_query.data(), tree.get_nb_blocks(), distances.data(), distances.size());
 	} else {
-		others.insert(distance, cluster);
+		std::transform(tree.all_clusters.begin(), tree.all_clusters.end(), distances.begin(),
+			[&](const FeatureCluster& cluster) { return sum_any_squares(cluster.average.data, query); });
 	}
-}
-
-double ClusterSearchState::find_bound() const
-{
-	return std::min(reject_bound, std::max(accept_bound, others.threshold()));
-}
-
-std::vector<ClusterSearchState::Heap::Entry> ClusterSearchState::get_sorted() const
-{
-	std::vector<Heap::Entry> matches = direct_matches;
-	std::sort(matches.begin(), matches.end());
-	const std::vector<Heap::Entry> sorted_others = others.get_sorted(); // all are farther
-	matches.insert(matches.end(), sorted_others.begin(), sorted_others.end());
-	return matches;
-}
-
-void fast_cluster_search(const FeatureTreeWithClustering& tree, const std::vector<std::int32_t>& query, ClusterSearchState& state,
-	std::int32_t max_nb_clusters, bool accept_rotated)
-{
-	const std::vector<std::uint32_t> words = ClusterQuery(tree, query).cache;
-	std::span<const FeatureCluster> clusters = tree.all_clusters;
-	if (max_nb_clusters >= 0)
-		clusters = clusters.first(std::min(clusters.size(), static_cast<std::size_t>(max_nb_clusters)));
-	search_clusters(clusters, state, accept_rotated, [&](std::size_t first, Distances distances) {
-		sum_costs(tree.packed_words.data() + first * tree.nb_compared_words, words, tree.comparator.cache_average.data(), distances);
-	});
-}
-
-void accurate_cluster_search(
-	const FeatureTreeWithClustering& tree, const std::vector<std::int32_t>& query, ClusterSearchState& state, bool accept_rotated)
-{
-	const std::size_t nb_components = tree.get_nb_components();
-	if (query.size() < nb_components || !std::all_of(query.begin(), query.end(), is_small)) {
-		search_clusters(tree.all_clusters, state, accept_rotated, [&](std::size_t first, Distances distances) {
-			for (std::size_t i = 0; i < distances.size(); ++i)
-				distances[i] = sum_any_squares(tree.all_clusters[first + i].average.data, query);
-		});
-		return;
-	}
-
-	const std::size_t nb_blocks = tree.get_nb_blocks();
-	std::vector<std::int16_t> small_query(query.begin(), query.begin() + static_cast<std::ptrdiff_t>(nb_components));
-	small_query.resize(nb_blocks * tree.block_size);
-	search_clusters(tree.all_clusters, state, accept_rotated, [&](std::size_t first, Distances distances) {
-		const std::uint8_t* data = tree.packed_data.data() + first * small_query.size();
-		sum_small_squares(data, small_query.data(), nb_blocks, distances.data(), distances.size());
-	});
+	return select_nearest(tree, std::move(distances), max_distance, accept_rotated);
 }
 
 const FeatureCluster& find_corresponding_cluster(const FeatureTreeWithClustering& tree, RotatableChar character)

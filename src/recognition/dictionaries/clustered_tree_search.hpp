@@ -1,8 +1,8 @@
 #pragma once
 
 #include "recognition/dictionaries/clustered_tree.hpp"
-#include "recognition/dictionaries/nearest_models.hpp"
 
+#include <compare>
 #include <cstddef>
 #include <cstdint>
 #include <iosfwd>
@@ -37,31 +37,20 @@ struct ClusterQuery
 	std::vector<std::uint32_t> cache; // key words
 };
 
-// The nearest clusters of a search. All that are nearer than `accept_bound` are kept, and the best others while there is room.
-struct ClusterSearchState
+struct ClusterMatch
 {
-	using Heap = NearestModelsHeap<FeatureCluster>;
+	std::int32_t distance = 0;
+	const FeatureCluster* cluster = nullptr; // breaks ties: the clusters of a tree compare as they stand in it
 
-	explicit ClusterSearchState(double max_distance) : reject_bound(max_distance), others(max_nb_others, max_distance) {}
-
-	void add(double distance, const FeatureCluster& cluster);
-	double find_bound() const;                   // what lies beyond it need not be added
-	std::vector<Heap::Entry> get_sorted() const; // the nearest first
-
-	static constexpr std::int32_t max_nb_others = 60; // one less for each direct match
-
-	double reject_bound; // itself rejected
-	double accept_bound = 4000.0;
-	std::vector<Heap::Entry> direct_matches;
-	Heap others;
+	auto operator<=>(const ClusterMatch&) const = default;
 };
 
-// The searches add to `state`. A query holds the components of a glyph; the fast one looks at the first clusters only, at
-// all when `max_nb_clusters` is negative.
-void fast_cluster_search(const FeatureTreeWithClustering& tree, const std::vector<std::int32_t>& query, ClusterSearchState& state,
-	std::int32_t max_nb_clusters, bool accept_rotated);
-void accurate_cluster_search(
-	const FeatureTreeWithClustering& tree, const std::vector<std::int32_t>& query, ClusterSearchState& state, bool accept_rotated);
+// The nearest clusters below `max_distance`, in order: the best 60, and all at a distance below 4000. A query holds the
+// components of a glyph. The fast search looks at the first clusters only, at all when `max_nb_clusters` is negative.
+std::vector<ClusterMatch> fast_cluster_search(const FeatureTreeWithClustering& tree, const std::vector<std::int32_t>& query,
+	std::int32_t max_distance, std::int32_t max_nb_clusters, bool accept_rotated);
+std::vector<ClusterMatch> accurate_cluster_search(
+	const FeatureTreeWithClustering& tree, const std::vector<std::int32_t>& query, std::int32_t max_distance, bool accept_rotated);
 
 const FeatureCluster& find_corresponding_cluster(const FeatureTreeWithClustering& tree, RotatableChar character); // throws without one
 std::ostream& print_cluster_values(std::ostream& out, const FeatureCluster& cluster);

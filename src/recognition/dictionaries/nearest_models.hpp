@@ -47,15 +47,6 @@ public:
 		entries.pop_back();
 	}
 
-	void lower_max_size() // at most to 0
-	{
-		if (max_size < 1)
-			return;
-		if (is_full())
-			remove_farthest();
-		--max_size;
-	}
-
 	// A model as far away as this is not taken any more.
 	double threshold() const { return !entries.empty() && is_full() ? entries.front().distance : max_distance; }
 

@@ -65,9 +65,12 @@ DenseMatrix multiply_by_transpose(const DenseMatrix& a, const DenseMatrix& b)
 {
 	DenseMatrix product(a.rows, b.rows);
 	for (std::size_t i = 0; i < a.rows; ++i)
-		for (std::size_t j = 0; j < b.rows; ++j)
+		for (std::size_t j = 0; j < b.rows; ++j) {
+			double sum = 0.0;
 			for (std::size_t k = 0; k < a.columns; ++k)
-				product.at(i, j) += a.at(i, k) * b.at(j, k);
+				sum += a.at(i, k) * b.at(j, k);
+			product.at(i, j) = sum;
+		}
 	return product;
 }
 

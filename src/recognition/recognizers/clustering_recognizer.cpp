@@ -42,7 +42,7 @@ const SingleBlobResult& SingleCharRecognizerWithClustering::recognize_from_image
 	FeatureExtractorWithPCA& used_extractor = require(extractor, "extractor");
 	used_extractor.extract_int_features_with_sub_features(image, features, components, box_ends_inside);
 
-	const Matches matches = find_matches(accept_rotated);
+	const std::vector<ClusterMatch> matches = find_matches(accept_rotated);
 	std::vector<RotatableChar> candidates = find_candidates(matches, accept_rotated);
 	if (print_debug_log)
 		log_first_pass(matches, candidates);
@@ -63,17 +63,15 @@ std::shared_ptr<OCRResult> SingleCharRecognizerWithClustering::read(
 	return copy_as_page(recognize_from_image(image, monitor, metadata, true, nullptr, nullptr));
 }
 
-SingleCharRecognizerWithClustering::Matches SingleCharRecognizerWithClustering::find_matches(bool accept_rotated) const
+std::vector<ClusterMatch> SingleCharRecognizerWithClustering::find_matches(bool accept_rotated) const
 {
-	ClusterSearchState state(max_fast_distance);
 	if (accurate_first_pass)
-		accurate_cluster_search(get_tree(), components, state, accept_rotated);
-	else
-		fast_cluster_search(get_tree(), components, state, max_nb_searched_clusters, accept_rotated);
-	return state.get_sorted();
+		return accurate_cluster_search(get_tree(), components, max_fast_distance, accept_rotated);
+	return fast_cluster_search(get_tree(), components, max_fast_distance, max_nb_searched_clusters, accept_rotated);
 }
 
-std::vector<RotatableChar> SingleCharRecognizerWithClustering::find_candidates(const Matches& matches, bool accept_rotated)
+std::vector<RotatableChar> SingleCharRecognizerWithClustering::find_candidates(
+	const std::vector<ClusterMatch>& matches, bool accept_rotated)
 {
 	std::vector<RotatableChar> candidates;
 	first_pass_characters.reset(false);
@@ -179,7 +177,8 @@ void SingleCharRecognizerWithClustering::log_image(const common::Image& image) c
 	common::save_image_file(copy, folder / "image.tiff");
 }
 
-void SingleCharRecognizerWithClustering::log_first_pass(const Matches& matches, const std::vector<RotatableChar>& candidates) const
+void SingleCharRecognizerWithClustering::log_first_pass(
+	const std::vector<ClusterMatch>& matches, const std::vector<RotatableChar>& candidates) const
 {
 	const std::filesystem::path folder = get_log_folder();
 	const auto first_pass = common::open_debug_stream(folder / "outputFirstPass.txt");

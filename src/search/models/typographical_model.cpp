@@ -174,6 +174,8 @@ std::optional<double> TypographicalModel::weigh_neighbours(
 	constexpr double leaves_all_as_it_is = 1.0;
 	PlacedText first = place(previous);
 	PlacedText second = place(candidate);
+	if (first.text.empty() || second.text.empty())
+		return std::nullopt;
 	if (candidate.is_side_to_side_half_width()) {
 		if (direction != TextDirection::vertical || !previous.is_side_to_side_half_width())
 			return leaves_all_as_it_is;
@@ -183,8 +185,6 @@ std::optional<double> TypographicalModel::weigh_neighbours(
 	}
 	if (direction == TextDirection::vertical && previous.is_side_to_side_half_width())
 		return leaves_all_as_it_is;
-	if (first.text.empty() || second.text.empty())
-		return std::nullopt;
 	if (first.text.size() == 1 && second.text.size() == 1)
 		return find_best_width(first, second);
 	return get_pair_proba(first, second, direction);
@@ -197,6 +197,8 @@ double TypographicalModel::find_best_width(const PlacedText& previous, const Pla
 	const Characters characters(previous.text.front(), next.text.front());
 	const Characters narrow(common::fullwidth_to_ascii(characters.first), common::fullwidth_to_ascii(characters.second));
 	const Characters wide(common::ascii_to_fullwidth(characters.first), common::ascii_to_fullwidth(characters.second));
+	if (narrow == wide) // as of all but a few
+		return get_pair_proba(previous, next, direction);
 	std::array<Characters, 5> all = {characters, narrow, {narrow.first, wide.second}, {wide.first, narrow.second}, wide};
 	std::sort(all.begin(), all.end());
 	const auto end = std::unique(all.begin(), all.end());
@@ -243,10 +245,11 @@ bool TypographicalModel::fits_better_in_other_size(const PlacedText& previous, c
 double TypographicalModel::get_pair_proba(const PlacedText& previous, const PlacedText& next, TextDirection of_pair)
 {
 	const TypographicalPair pair = {previous.box, next.box, previous.text.back(), next.text.front(), previous.is_rotated, next.is_rotated};
-	const auto [found, is_new] = pair_probas.try_emplace(pair);
-	if (is_new)
-		found->second = compute_proba(get_font_metrics().best_font_fit_cost(previous, next, of_pair, debug_log.get()), previous, next);
-	return found->second;
+	if (const auto known = pair_probas.find(pair); known != pair_probas.end())
+		return known->second;
+	const double proba = compute_proba(get_font_metrics().best_font_fit_cost(previous, next, of_pair, debug_log.get()), previous, next);
+	pair_probas.emplace(pair, proba);
+	return proba;
 }
 
 double TypographicalModel::compute_blended_proba(const PlacedText& previous, const PlacedText& next) const

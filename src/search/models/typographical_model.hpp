@@ -4,6 +4,8 @@
 #include "search/models/font_fit_log.hpp"
 #include "search/transducers/model_transducer.hpp"
 
+#include <boost/unordered/unordered_flat_map.hpp>
+
 #include <array>
 #include <cstdint>
 #include <filesystem>
@@ -11,7 +13,6 @@
 #include <memory>
 #include <optional>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
 namespace ocr {
@@ -124,7 +125,7 @@ private:
 
 	std::shared_ptr<const AllFontMetrics> font_metrics;
 	common::TextDirection direction = common::TextDirection::horizontal;
-	std::unordered_map<TypographicalPair, double> pair_probas;
+	boost::unordered_flat_map<TypographicalPair, double, std::hash<TypographicalPair>> pair_probas;
 	std::unique_ptr<FontMetricsDebugLog> debug_log; // opened when the first weight is logged
 };
 

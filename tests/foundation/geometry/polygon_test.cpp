@@ -1,7 +1,8 @@
 #include "foundation/geometry/polygon.hpp"
 #include "foundation/image/image_files.hpp"
-#include "tests/foundation/image/run_pictures.hpp"
 #include "tests/support/error_of.hpp"
+#include "tests/support/files.hpp"
+#include "tests/support/pictures.hpp"
 
 #include <gtest/gtest.h>
 
@@ -9,6 +10,7 @@
 
 namespace {
 
+using namespace test_support;
 using common::Polygon;
 using common::PolygonFromZorvSides;
 using Box = common::BasicBox<double>;
@@ -96,7 +98,7 @@ TEST(PolygonTest, RefusesWhatItCannotDo)
 			"Invalid bounding box in PolygonFromZorvSides parameter constructor"},
 	};
 	for (const auto& [action, error] : cases)
-		EXPECT_EQ(test_support::error_of(action), error);
+		EXPECT_EQ(error_of(action), error);
 }
 
 TEST(PolygonTest, DrawsWhatLiesInsideTheImage)
@@ -134,11 +136,11 @@ TEST(PolygonTest, PaintsDifferences)
 
 TEST(PolygonTest, WritesAPictureOfABadShape)
 {
-	const std::filesystem::path directory = testing::TempDir();
+	const TemporaryFolder folder;
 	const Sides open_shapes[] = {{{2, 6, 1, 0}, {3, 6, 5, 1}}, {{2, 6, 1, 0}}};
 	for (const Sides& sides : open_shapes) {
-		const std::filesystem::path file = directory / "inconsistent_polygon_-1.png";
-		EXPECT_FALSE(make_polygon(sides).check_consistency(directory, -1));
+		const std::filesystem::path file = folder.path / "inconsistent_polygon_-1.png";
+		EXPECT_FALSE(make_polygon(sides).check_consistency(folder.path, -1));
 		EXPECT_EQ(common::load_image_file(file).get_width(), 4);
 		std::filesystem::remove(file);
 	}

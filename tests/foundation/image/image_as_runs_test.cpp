@@ -1,6 +1,6 @@
 #include "foundation/image/boxed_image.hpp"
 #include "foundation/image/run_row_operations.hpp"
-#include "tests/foundation/image/run_pictures.hpp"
+#include "tests/support/pictures.hpp"
 
 #include <gtest/gtest.h>
 
@@ -17,6 +17,7 @@ void PrintTo(const Run& run, std::ostream* out)
 
 namespace {
 
+using namespace test_support;
 using common::ImageAsRuns;
 using common::RunRow;
 

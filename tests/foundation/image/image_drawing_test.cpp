@@ -1,12 +1,13 @@
 #include "foundation/image/image_conversion.hpp"
 #include "foundation/image/image_drawing.hpp"
 #include "foundation/image/image_measurements.hpp"
-#include "tests/foundation/image/image_helpers.hpp"
+#include "tests/support/pictures.hpp"
 
 #include <gtest/gtest.h>
 
 namespace {
 
+using namespace test_support;
 using common::BasicImage;
 using common::ImageKind;
 

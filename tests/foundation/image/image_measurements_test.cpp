@@ -1,7 +1,8 @@
 #include "foundation/image/boxed_image.hpp"
 #include "foundation/image/image_files.hpp"
 #include "foundation/image/image_measurements.hpp"
-#include "tests/foundation/image/image_helpers.hpp"
+#include "tests/support/files.hpp"
+#include "tests/support/pictures.hpp"
 #include "tests/support/text_page.hpp"
 
 #include <gtest/gtest.h>
@@ -10,6 +11,7 @@
 
 namespace {
 
+using namespace test_support;
 using common::BasicImage;
 using common::BoxedImage;
 using common::ImageKind;
@@ -71,11 +73,11 @@ TEST(ImageMeasurementsTest, OnlyZeroIsBlackInAGreyImage)
 
 TEST(ImageMeasurementsTest, InkOfAPageOfText)
 {
-	test_support::TextPage text(800, 300);
-	text.fill(test_support::sample_text(common::LanguageTag::JAPANESE), {}, 50);
+	TextPage text(800, 300);
+	text.fill(sample_text(common::LanguageTag::JAPANESE), {}, 50);
 	const BasicImage page = text.make_bitonal();
 	std::int32_t nb_black = 0;
-	for (const test_support::PlacedGlyph& glyph : text.get_glyphs()) {
+	for (const PlacedGlyph& glyph : text.get_glyphs()) {
 		const BoxedImage view(page, common::to_double(glyph.ink));
 		const std::optional<common::BasicBox<double>> ink = common::find_black_bounding_box(view);
 		ASSERT_TRUE(ink);
@@ -139,14 +141,14 @@ TEST(ImageCutsTest, GreyImagesAreCutWhereTheyAreBright)
 
 TEST(ImageCutsTest, TheDebugImageShowsTheCosts)
 {
-	const std::filesystem::path path = std::filesystem::path(testing::TempDir()) / "image_cuts_test.png";
+	const TemporaryFolder folder;
+	const std::filesystem::path path = folder.path / "cut.png";
 	const BasicImage image = make_joints({2, 4, 3, 4}, true);
 	common::find_best_horizontal_cut(image, 2, 1, path);
 	const BasicImage drawn = common::load_image_file(path);
 	EXPECT_EQ(drawn.get_width(), 2 * image.get_width());
 	EXPECT_EQ(drawn.get_pixel(image.get_width() + 3, 2), 1u);
 	EXPECT_EQ(drawn.get_pixel(image.get_width() + 4, 2), 0u);
-	std::filesystem::remove(path);
 }
 
 }

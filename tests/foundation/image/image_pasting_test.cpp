@@ -1,12 +1,13 @@
 #include "foundation/image/basic_image.hpp"
 #include "foundation/image/boxed_image.hpp"
 #include "foundation/image/image_drawing.hpp"
-#include "tests/foundation/image/image_helpers.hpp"
+#include "tests/support/pictures.hpp"
 
 #include <gtest/gtest.h>
 
 namespace {
 
+using namespace test_support;
 using common::BasicImage;
 using common::BoxedImage;
 using common::ImageKind;

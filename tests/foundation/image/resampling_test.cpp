@@ -1,11 +1,12 @@
 #include "foundation/image/boxed_image.hpp"
 #include "foundation/image/resampling.hpp"
-#include "tests/foundation/image/image_helpers.hpp"
+#include "tests/support/pictures.hpp"
 
 #include <gtest/gtest.h>
 
 namespace {
 
+using namespace test_support;
 using common::BasicImage;
 using common::ImageKind;
 

@@ -1,5 +1,5 @@
 #include "foundation/image/run_row_operations.hpp"
-#include "tests/foundation/image/run_pictures.hpp"
+#include "tests/support/pictures.hpp"
 
 #include <gtest/gtest.h>
 
@@ -7,6 +7,7 @@
 
 namespace {
 
+using namespace test_support;
 using common::ImageAsRuns;
 using common::RunRow;
 

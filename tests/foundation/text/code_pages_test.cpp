@@ -1,6 +1,6 @@
 #include "foundation/text/code_pages.hpp"
 
-#include "foundation/util/text_error.hpp"
+#include "tests/support/error_of.hpp"
 
 #include <gtest/gtest.h>
 
@@ -53,21 +53,20 @@ TEST(CodePages, Characters)
 
 TEST(CodePages, UnknownHighBytesAreRefused)
 {
-	const std::tuple<Encoding, std::uint16_t, std::string> cases[] = {
+	const struct
+	{
+		Encoding encoding;
+		std::uint16_t code;
+		std::string message;
+	} cases[] = {
 		{Encoding::ENCODING_JAPANESE_SJIS, 0xA0A0, "error caracter conversion from SJIS to unicode failed"},
 		{Encoding::ENCODING_KOREAN_KSC, 0x8041, "error caracter conversion from KSC to unicode failed"},
 		{Encoding::ENCODING_CHINESE_GB, 0xFF41, "error caracter conversion from BG to unicode failed"},
 		{Encoding::ENCODING_CHINESE_BIG5, 0x0141, "error caracter conversion from BIG5 to unicode failed"},
 		{Encoding::ENCODING_JAPANESE_JIS, 0x2D21, "error caracter conversion from JIS to unicode failed. original code was: 11553"},
 	};
-	for (const auto& [encoding, code, message] : cases) {
-		try {
-			common::convert_legacy_encoding(encoding, code);
-			ADD_FAILURE() << message;
-		} catch (const common::TextError& error) {
-			EXPECT_EQ(error.what(), message);
-		}
-	}
+	for (const auto& c : cases)
+		EXPECT_EQ(test_support::error_of([&] { common::convert_legacy_encoding(c.encoding, c.code); }), c.message);
 }
 
 TEST(CharVariants, OtherShapesOfAnIdeograph)

@@ -1,5 +1,5 @@
 #include "foundation/text/font_faces.hpp"
-#include "foundation/util/text_error.hpp"
+#include "tests/support/error_of.hpp"
 
 #include <gtest/gtest.h>
 
@@ -25,14 +25,8 @@ TEST(FontFacesTest, FindsAFaceByItsNames)
 TEST(FontFacesTest, NamesTheFontThatCannotBeLoaded)
 {
 	common::FontFaceCache cache;
-	for (const char* path : {"/missing/font.ttf", "/proc/self/exe"}) {
-		try {
-			cache.find_face(path, u"", u"");
-			ADD_FAILURE() << path;
-		} catch (const common::TextError& error) {
-			EXPECT_EQ(error.what(), std::string("Could not load the font: ") + path);
-		}
-	}
+	for (const std::string path : {"/missing/font.ttf", "/proc/self/exe"})
+		EXPECT_EQ(test_support::error_of([&] { cache.find_face(path, u"", u""); }), "Could not load the font: " + path);
 }
 
 }

@@ -1,11 +1,11 @@
 #include "foundation/util/file_devices.hpp"
 #include "foundation/util/paths.hpp"
 #include "tests/support/error_of.hpp"
+#include "tests/support/files.hpp"
 
 #include <boost/iostreams/stream.hpp>
 #include <gtest/gtest.h>
 
-#include <fstream>
 #include <iterator>
 #include <string>
 
@@ -17,16 +17,9 @@ namespace {
 
 class FilesTest : public testing::Test
 {
-public:
-	FilesTest()
-	{
-		std::string name = fs::temp_directory_path() / "files_test_XXXXXX";
-		folder = mkdtemp(name.data());
-	}
-	~FilesTest() override { fs::remove_all(folder); }
-
 protected:
-	fs::path folder;
+	const test_support::TemporaryFolder temporary;
+	const fs::path& folder = temporary.path;
 };
 
 void write(const fs::path& path, const std::string& text, ios_base::openmode mode = ios_base::in | ios_base::out)

@@ -19,10 +19,10 @@ namespace {
 
 using test_support::error_of;
 
-std::u16string values_of(const ClusterSearchState& state)
+std::u16string values_of(const std::vector<ClusterMatch>& matches)
 {
 	std::u16string values;
-	for (const auto& [distance, cluster] : state.get_sorted())
+	for (const auto& [distance, cluster] : matches)
 		values += cluster->values.empty() ? u'-' : cluster->values.front().unicode;
 	return values;
 }
@@ -43,9 +43,7 @@ TEST(ClusteredTreeTest, AFileHoldsAllOfIt)
 	EXPECT_EQ(tree->get_trans_pca_transform_stl(), written.trans_pca_transform_stl);
 	EXPECT_EQ(tree->get_pca_recenter_stl(), written.pca_recenter_stl);
 	EXPECT_EQ(tree->get_character_set().to_string(false, true), u"arotated(b)");
-	EXPECT_FALSE(tree->all_clusters[0].all_rotated);
-	EXPECT_TRUE(tree->all_clusters[1].all_rotated);
-	EXPECT_TRUE(tree->all_clusters[2].all_rotated); // holds nothing that is upright
+	EXPECT_EQ(tree->rotated_clusters, (std::vector<std::size_t>{1, 2}));
 
 	for (const auto& [element, text] : {std::pair("feature_tree_with_clustering", "Fast dictionary deprecated, please recompile it."),
 			 std::pair("clusterComparator", "Please recompile your dictionary, version too old")}) {
@@ -135,32 +133,42 @@ TEST(ClusteredTreeSearchTest, FindsTheNearestClusters)
 			 Case{"the first clusters alone", 2, 131, true, u"ba"},
 			 Case{"none", 0, 131, true, u""},
 		 }) {
-		ClusterSearchState state(100000.0);
-		if (test.max_nb_clusters == accurate)
-			accurate_cluster_search(tree, make_components(test.level), state, test.accept_rotated);
-		else
-			fast_cluster_search(tree, make_components(test.level), state, test.max_nb_clusters, test.accept_rotated);
-		EXPECT_EQ(values_of(state), test.found) << test.name;
+		const std::vector<std::int32_t> query = make_components(test.level);
+		constexpr std::int32_t max_distance = 100000;
+		const std::vector<ClusterMatch> matches = test.max_nb_clusters == accurate
+			? accurate_cluster_search(tree, query, max_distance, test.accept_rotated)
+			: fast_cluster_search(tree, query, max_distance, test.max_nb_clusters, test.accept_rotated);
+		EXPECT_EQ(values_of(matches), test.found) << test.name;
 	}
 }
 
-TEST(ClusteredTreeSearchTest, DirectMatchesTakeTheRoomOfOthers)
+TEST(ClusteredTreeSearchTest, KeepsSixtyClustersAndAllThatAreVeryNear)
 {
-	const std::vector<FeatureCluster> clusters(8);
-	ClusterSearchState state(5000.0);
-	state.others.max_size = 3;
-	const auto distances_after = [&](const std::vector<double>& distances) {
-		for (std::size_t i = 0; i < distances.size(); ++i)
-			state.add(distances[i], clusters[i]);
-		std::vector<double> kept;
-		for (const auto& match : state.get_sorted())
-			kept.push_back(match.distance);
-		return kept;
+	std::vector<SmallCluster> clusters;
+	for (std::uint8_t level = 0; level < 250; ++level)
+		clusters.insert(clusters.end(), 2, {{{u'a'}}, level});
+	const FeatureTreeWithClustering tree = make_small_clustered_tree(clusters);
+	struct Case
+	{
+		std::int32_t level;
+		std::int32_t max_distance;
+		std::size_t nb_found;
+		std::int32_t last; // 10 times the square of the difference of the levels
 	};
-	EXPECT_EQ(distances_after({5000.0, 4999.0, 4000.0, 4500.0, 4600.0}), (std::vector<double>{4000.0, 4500.0, 4600.0}));
-	EXPECT_EQ(state.find_bound(), 4600.0);
-	EXPECT_EQ(distances_after({3999.0, 4100.0}), (std::vector<double>{3999.0, 4000.0, 4100.0}));
-	EXPECT_EQ(distances_after({10.0, 30.0, 20.0, 4000.0}), (std::vector<double>{10.0, 20.0, 30.0, 3999.0}));
+	for (const Case& test : {
+			 Case{125, 40000, 78, 3610}, // 19 levels on each side
+			 Case{0, 40000, 60, 8410},
+			 Case{0, 8410, 58, 7840}, // the limit itself is too far
+			 Case{125, 90, 10, 40},
+			 Case{-100, 100000, 0, 0},
+		 }) {
+		const std::vector<ClusterMatch> matches = accurate_cluster_search(tree, make_components(test.level), test.max_distance, true);
+		ASSERT_EQ(matches.size(), test.nb_found) << test.level << " " << test.max_distance;
+		if (matches.empty())
+			continue;
+		EXPECT_EQ(matches.back().distance, test.last);
+		EXPECT_LT(matches[0].cluster, matches[1].cluster);
+	}
 }
 
 TEST(ClusteredTreeExplainTest, TellsWhatEachComponentCosts)

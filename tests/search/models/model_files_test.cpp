@@ -3,13 +3,13 @@
 #include "search/models/language_model.hpp"
 #include "serialization/resource_loader.hpp"
 #include "tests/search/models/small_font.hpp"
-#include "tests/serialization/model_files.hpp"
+#include "tests/support/model_files.hpp"
 
 #include <gtest/gtest.h>
 
 namespace {
 
-using tests::error_of;
+using namespace test_support;
 using Models = std::vector<std::shared_ptr<ocr::LanguageModel>>;
 
 // As an engine file holds it. The index is that of the language model, the next one that of the model in it.
@@ -47,7 +47,7 @@ std::string make_bigram_xml(int version)
 
 std::string write_without_layout(Models& models)
 {
-	std::string file = tests::write<common::XmlWriter>(models);
+	std::string file = write<common::XmlWriter>(models);
 	std::erase_if(file, [](char character) { return character == '\n' || character == '\t'; });
 	return file.substr(file.find("<value"));
 }
@@ -59,10 +59,10 @@ TEST(LanguageModelFiles, HoldAllFieldsInTheirOrder)
 		make_bigram_xml(2) + make_xml_of_model("SingleCharCombinationModel", 2, 0, language) +
 			make_xml_of_model("SpecialCharsModel", 4, 0, language) + make_typographical_xml(6, 1));
 	Models models;
-	tests::read_xml(file, models);
+	read_xml(file, models);
 	EXPECT_EQ(write_without_layout(models), file.substr(3));
 	Models from_binary;
-	tests::read_binary(tests::write<common::BinaryWriter>(models), from_binary);
+	read_binary(write<common::BinaryWriter>(models), from_binary);
 	EXPECT_EQ(write_without_layout(from_binary), file.substr(3));
 }
 
@@ -70,17 +70,16 @@ TEST(LanguageModelFiles, RefuseWhatCanNotWork)
 {
 	Models models;
 	EXPECT_NE(error_of([&] {
-		tests::read_xml(make_xml_list(1, make_bigram_xml(1)), models);
+		read_xml(make_xml_list(1, make_bigram_xml(1)), models);
 	}).find("error, bigram model version is too old, please recompile your ressource"),
 		std::string::npos);
 	std::string empty = make_bigram_xml(2);
 	empty.replace(empty.find("<originalGraph>"), std::string::npos,
 		"<originalGraph><is_allocated>0</is_allocated></originalGraph></shared_pointer_value></virtual_item>");
-	EXPECT_NE(
-		error_of([&] { tests::read_xml(make_xml_list(1, empty), models); }).find("LanguageModelImpl(BigramModel) has no originalGraph"),
+	EXPECT_NE(error_of([&] { read_xml(make_xml_list(1, empty), models); }).find("LanguageModelImpl(BigramModel) has no originalGraph"),
 		std::string::npos);
 	// There is room for two.
-	tests::read_xml(make_xml_list(1, make_typographical_xml(0, 2'000'000)), models);
+	read_xml(make_xml_list(1, make_typographical_xml(0, 2'000'000)), models);
 	EXPECT_EQ(write_without_layout(models), make_xml_list(1, make_typographical_xml(0, 2)).substr(3));
 }
 
@@ -126,12 +125,12 @@ TEST(RessourceFiles, OfOlderVersionsAreReadOrRefused)
 {
 	ocr::Bigrams bigrams = make_small_bigrams();
 	ocr::Bigrams read_bigrams;
-	tests::read_xml(tests::write<common::XmlWriter>(bigrams), read_bigrams);
+	read_xml(write<common::XmlWriter>(bigrams), read_bigrams);
 	EXPECT_EQ(read_bigrams.get_monogram_proba(u' '), 0.25F);
 	EXPECT_EQ(read_bigrams.bigramsMapVertical_.values.size(), 1U);
-	const std::string old_file = tests::write<common::BinaryWriter>(bigrams, {{"value", 1}});
+	const std::string old_file = write<common::BinaryWriter>(bigrams, {{"value", 1}});
 	ocr::Bigrams old_bigrams;
-	tests::read_binary(old_file, old_bigrams);
+	read_binary(old_file, old_bigrams);
 	EXPECT_EQ(old_bigrams.bigramsMap_.values.size(), 1U);
 	EXPECT_TRUE(old_bigrams.bigramsMapVertical_.values.empty());
 
@@ -140,10 +139,8 @@ TEST(RessourceFiles, OfOlderVersionsAreReadOrRefused)
 		sample::make_hash_table(std::vector<std::pair<std::pair<char16_t, char16_t>, std::int32_t>>{{{u'A', u'V'}, -70}});
 	const auto read_version = [&](const char* element, std::uint32_t version) {
 		ocr::AllFontMetrics read;
-		const std::string error = error_of([&] {
-			tests::read_binary(tests::write<common::BinaryWriter>(metrics, {{element, version}}), read);
-		});
-		return error.empty() ? std::to_string(read.font_descriptions.at(0).kerning.values.size()) : error;
+		const std::string error = error_of([&] { read_binary(write<common::BinaryWriter>(metrics, {{element, version}}), read); });
+		return error == "no error" ? std::to_string(read.font_descriptions.at(0).kerning.values.size()) : error;
 	};
 	EXPECT_EQ(read_version("item", 3), "1");
 	EXPECT_EQ(read_version("item", 2), "0");
@@ -157,10 +154,10 @@ TEST(RessourceFiles, OfOlderVersionsAreReadOrRefused)
 template <class Ressource>
 void expect_no_harm(Ressource ressource)
 {
-	const std::string file = tests::write<common::BinaryWriter>(ressource);
+	const std::string file = write<common::BinaryWriter>(ressource);
 	const auto is_read = [](const std::string& damaged) {
 		Ressource read;
-		return error_of([&] { tests::read_binary(damaged, read); }).empty();
+		return error_of([&] { read_binary(damaged, read); }) == "no error";
 	};
 	ASSERT_TRUE(is_read(file));
 	for (std::size_t size = 0; size < file.size(); ++size)

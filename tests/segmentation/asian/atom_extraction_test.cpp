@@ -1,6 +1,6 @@
 #include "segmentation/asian/atom_extraction.hpp"
 
-#include "tests/foundation/image/run_pictures.hpp"
+#include "tests/support/pictures.hpp"
 
 #include <gtest/gtest.h>
 
@@ -8,6 +8,7 @@
 
 namespace {
 
+using namespace test_support;
 using common::BasicBox;
 using common::ImageAsRuns;
 using ocr_asian::AsianBasicSegmentedText;

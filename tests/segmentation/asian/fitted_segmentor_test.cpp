@@ -3,8 +3,8 @@
 #include "foundation/util/metadata.hpp"
 #include "foundation/util/progress_monitors.hpp"
 #include "segmentation/asian/segmented_text.hpp"
-#include "tests/serialization/model_files.hpp"
 #include "tests/support/error_of.hpp"
+#include "tests/support/model_files.hpp"
 
 #include <gtest/gtest.h>
 
@@ -86,7 +86,7 @@ TEST(FittedSegmentor, LoadsOneWithinAnother)
 	written.word_fit_function_ = {3.0, 4.0};
 	written.blob_fit_function_ = {5.0, 6.0};
 	FittedSegmentor loaded;
-	tests::read_binary(tests::write<common::BinaryWriter>(written), loaded);
+	test_support::read_binary(test_support::write<common::BinaryWriter>(written), loaded);
 	EXPECT_EQ(loaded.word_fit_function_.b, 4.0);
 	EXPECT_EQ(loaded.blob_fit_function_.a, 5.0);
 	const auto* loaded_inner = dynamic_cast<const FittedSegmentor*>(loaded.sub_segmentor.get());

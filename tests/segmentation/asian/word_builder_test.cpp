@@ -1,17 +1,18 @@
 #include "segmentation/asian/word_builder.hpp"
 
-#include "tests/foundation/image/run_pictures.hpp"
+#include "tests/support/pictures.hpp"
 
 #include <gtest/gtest.h>
 
 namespace {
 
+using namespace test_support;
 using common::BasicBox;
 using ocr_asian::AsianBasicSegmentedText;
 
 using Ids = std::vector<std::int32_t>;
 
-std::int32_t add_atom(AsianBasicSegmentedText& text, double left, double top, const std::vector<std::string_view>& rows)
+std::int32_t add_atom(AsianBasicSegmentedText& text, double left, double top, const Picture& rows)
 {
 	common::BasicImage image = make_bitonal(rows);
 	const BasicBox<double> box{left + image.get_width(), top + image.get_height(), left, top};

@@ -5,13 +5,14 @@
 #include "serialization/loader_registry.hpp"
 #include "serialization/xml_reader.hpp"
 #include "serialization/xml_writer.hpp"
-#include "tests/serialization/sample_engine.hpp"
+#include "tests/support/error_of.hpp"
+#include "tests/support/sample_engine.hpp"
 
 #include <map>
 #include <string>
 #include <string_view>
 
-namespace tests {
+namespace test_support {
 
 using Versions = std::map<std::string, std::uint32_t>;
 
@@ -47,18 +48,6 @@ void read_xml(std::string_view file, Value& value)
 {
 	common::VexaSerializeReaderXml reader(file, loaders());
 	reader("value", value);
-}
-
-// What a failed reading tells, empty when it succeeds.
-template <class Operation>
-std::string error_of(Operation operation)
-{
-	try {
-		operation();
-	} catch (const std::exception& error) {
-		return error.what();
-	}
-	return {};
 }
 
 }

@@ -14,7 +14,7 @@
 #include <utility>
 #include <vector>
 
-namespace tests {
+namespace test_support {
 
 struct SharedPart
 {
