@@ -54,8 +54,10 @@ ocr::DenseMatrix find_covariance(const ocr::DenseMatrix& means, const std::vecto
 			difference[i] = means.at(model, i) - center[i];
 		for (std::size_t i = 0; i < means.columns; ++i)
 			for (std::size_t j = 0; j < means.columns; ++j)
-				covariance.at(i, j) += difference[i] * difference[j] / static_cast<double>(means.rows);
+				covariance.at(i, j) += difference[i] * difference[j];
 	}
+	for (double& entry : covariance.data)
+		entry /= static_cast<double>(means.rows);
 	return covariance;
 }
 
