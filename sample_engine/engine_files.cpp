@@ -39,7 +39,7 @@ std::shared_ptr<ocr::SingleCharRecognizerWithClustering> make_fast_recognizer(co
 	recognizer->sub_single_char_recognizer = make_recognizer(language);
 	recognizer->accurate_first_pass = true;
 	recognizer->max_fast_distance = 40000;
-	recognizer->number_candidates_first_pass = 40;
+	recognizer->number_candidates_first_pass = 30;
 	return recognizer;
 }
 
