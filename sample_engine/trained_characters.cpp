@@ -44,9 +44,10 @@ NationalSet get_national_set(common::LanguageTag language)
 bool is_letter(char16_t character)
 {
 	constexpr std::u16string_view letter_like = u"々〆ー";
+	constexpr std::u16string_view kana_signs = u"・\u309B\u309C"; // the voicing marks look like full stops and quotes
 	const bool is_syllable = character >= u'가' && character <= u'힣';
 	const bool is_kana = common::is_hiragana(character) || common::is_katakana(character);
-	return is_syllable || (is_kana && character != u'・') || common::is_cjk_ideograph(character) ||
+	return is_syllable || (is_kana && kana_signs.find(character) == std::u16string_view::npos) || common::is_cjk_ideograph(character) ||
 		letter_like.find(character) != std::u16string_view::npos;
 }
 
