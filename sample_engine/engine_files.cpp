@@ -42,7 +42,7 @@ std::shared_ptr<ocr::SingleCharRecognizerWithClustering> make_fast_recognizer(co
 	recognizer->sub_single_char_recognizer = make_recognizer(language);
 	recognizer->accurate_first_pass = true;
 	recognizer->max_fast_distance = 40000;
-	recognizer->number_candidates_first_pass = 40;
+	recognizer->number_candidates_first_pass = 30;
 	return recognizer;
 }
 
@@ -63,7 +63,7 @@ ocr::FitFunction find_solution_fit(common::LanguageTag language)
 std::shared_ptr<ocr::SingleCharRecognizer> make_fitted_recognizer(const Language& language)
 {
 	auto fitted = std::make_shared<ocr::FittedSingleCharRecognizer2>();
-	fitted->sub_recognizer = make_recognizer(language);
+	fitted->sub_recognizer = make_fast_recognizer(language);
 	fitted->has_a_solution = find_solution_fit(language.tag);
 	fitted->is_best_solution = {0.99, -0.0025};
 	return fitted;
