@@ -32,16 +32,16 @@ constexpr std::array<GreyBytes, 256> grey_bytes_by_pixels = [] {
 
 void expand_to_grey(const std::uint8_t* source, std::int32_t bit_offset, std::int32_t width, std::uint8_t* grey)
 {
-	for (std::int32_t x = 0; x < width; x += pixels_per_word) {
-		std::uint64_t pixels = load_pixels(source, bit_offset + x, std::min(width - x, pixels_per_word));
-		for (std::int32_t i = x; i < std::min(width, x + pixels_per_word); i += 8) {
-			const GreyBytes& bytes = grey_bytes_by_pixels[pixels >> 56];
-			if (width - i >= 8)
-				std::memcpy(grey + i, bytes.data(), 8);
-			else
-				std::copy_n(bytes.data(), width - i, grey + i);
-			pixels <<= 8;
-		}
+	constexpr std::int32_t step = 8;
+	std::int32_t x = 0;
+	for (; x + pixels_per_word <= width; x += pixels_per_word) {
+		const std::uint64_t pixels = load_pixels(source, bit_offset + x, pixels_per_word);
+		for (std::int32_t i = 0; i < pixels_per_word; i += step)
+			std::memcpy(grey + x + i, grey_bytes_by_pixels[pixels >> (pixels_per_word - step - i) & 0xFF].data(), step);
+	}
+	for (; x < width; x += step) {
+		const std::int32_t count = std::min(width - x, step);
+		std::copy_n(grey_bytes_by_pixels[load_pixels(source, bit_offset + x, count) >> (pixels_per_word - step)].data(), count, grey + x);
 	}
 }
 
