@@ -51,19 +51,17 @@ std::int32_t BoundingBoxTree::merge(std::int32_t first, std::int32_t second)
 
 double BoundingBoxTree::distance(std::int32_t from, std::int32_t to) const
 {
-	const ClusterNode& a = nodes[from];
-	const ClusterNode& b = nodes[to];
-	return std::max({box_gap(a.bounding_box, b.bounding_box), a.merge_distance, b.merge_distance});
+	return between(get_measures(from), get_measures(to));
 }
 
-common::ClusterGroup BoundingBoxTree::get_group(std::int32_t node) const
+common::ClusterMeasures BoundingBoxTree::get_measures(std::int32_t node) const
 {
-	return {nodes[node].bounding_box, nodes[node].nb_pixels};
+	return {nodes[node].bounding_box, nodes[node].nb_pixels, nodes[node].merge_distance};
 }
 
-double BoundingBoxTree::lower_bound(std::int32_t from, const common::ClusterGroup& group) const
+double BoundingBoxTree::between(const common::ClusterMeasures& from, const common::ClusterMeasures& to)
 {
-	return std::max(box_gap(nodes[from].bounding_box, group.box), nodes[from].merge_distance);
+	return std::max({box_gap(from.box, to.box), from.merge_distance, to.merge_distance});
 }
 
 // The box whose middle is nearest to that of the black pixels.

@@ -28,20 +28,27 @@ public:
 
 	BoxPartitionTree(const Tree& cluster_tree, const BasicBox<double>& box) : clusters(cluster_tree), root{box} {}
 
-	void insert(std::int32_t cluster) { insert(root, cluster); }
-	bool remove(std::int32_t cluster) { return remove(root, cluster); } // false: it wasn't there
+	void insert(std::int32_t cluster) { insert(root, {cluster, clusters.get_measures(cluster)}); }
+	bool remove(std::int32_t cluster) { return remove(root, {cluster, clusters.get_measures(cluster)}); } // false: it wasn't there
 
 	std::optional<Nearest> find_nearest(std::int32_t from); // none in an empty tree
 
 private:
+	// The measures are copies, which lie beside each other: a search reads many of them.
+	struct Member
+	{
+		std::int32_t cluster;
+		ClusterMeasures measures;
+	};
+
 	struct Part
 	{
 		BasicBox<double> box;
-		std::optional<ClusterGroup> group{};           // all clusters of the part; none when it is empty
+		std::optional<ClusterMeasures> measures{};     // of all its clusters; none when it is empty
 		std::unique_ptr<std::array<Part, 2>> halves{}; // upper and lower, or left and right
-		std::vector<std::int32_t> clusters{};          // of a part that isn't halved
+		std::vector<Member> members{};                 // unless it is halved
 
-		void add(const ClusterGroup& added) { group = group ? united(*group, added) : added; }
+		void add(const ClusterMeasures& added) { measures = measures ? united(*measures, added) : added; }
 	};
 
 	// A part that a search still has to look into.
@@ -51,23 +58,23 @@ private:
 		double bound;
 	};
 
-	static constexpr std::size_t max_clusters = 8; // of a part that isn't halved
+	static constexpr std::size_t max_members = 8; // of a part that isn't halved
 
 	static bool is_halved_in_height(const BasicBox<double>& box) { return box.width() < box.height(); }
 	static BasicPoint<double> get_middle(const BasicBox<double>& box)
 	{
 		return {(box.left + box.right) * 0.5, (box.top + box.bottom) * 0.5};
 	}
-	Part& find_half(const Part& part, std::int32_t cluster) const;
-	void insert(Part& root_part, std::int32_t cluster);
-	void halve(Part& part);
-	bool remove(Part& part, std::int32_t cluster);
+	static Part& find_half(const Part& part, const Member& member);
+	static void insert(Part& root_part, const Member& member);
+	static void halve(Part& part);
+	static bool remove(Part& part, const Member& member);
 	static void join_small_halves(Part& part);
-	void renew_group(Part& part) const;
+	static void renew_measures(Part& part);
 
-	void search_clusters(const Part& part, std::int32_t from, Nearest& nearest) const;
-	void open_halves(const Part& part, std::int32_t from);
-	OpenPart measure(const Part& part, std::int32_t from) const;
+	void search_members(const Part& part, const ClusterMeasures& from, Nearest& nearest) const;
+	void open_halves(const Part& part, const ClusterMeasures& from);
+	OpenPart measure(const Part& part, const ClusterMeasures& from) const;
 
 	const Tree& clusters;
 	Part root;
@@ -75,27 +82,26 @@ private:
 };
 
 template <DirectedDistance Tree>
-typename BoxPartitionTree<Tree>::Part& BoxPartitionTree<Tree>::find_half(const Part& part, std::int32_t cluster) const
+typename BoxPartitionTree<Tree>::Part& BoxPartitionTree<Tree>::find_half(const Part& part, const Member& member)
 {
-	const BasicPoint<double> place = get_middle(clusters.get_group(cluster).box);
+	const BasicPoint<double> place = get_middle(member.measures.box);
 	const BasicPoint<double> border = get_middle(part.box);
 	const bool is_in_first = is_halved_in_height(part.box) ? place.y < border.y : place.x < border.x;
 	return (*part.halves)[is_in_first ? 0 : 1];
 }
 
 template <DirectedDistance Tree>
-void BoxPartitionTree<Tree>::insert(Part& root_part, std::int32_t cluster)
+void BoxPartitionTree<Tree>::insert(Part& root_part, const Member& member)
 {
 	constexpr double min_size = 2.0; // more clusters may share a smaller place
-	const ClusterGroup group = clusters.get_group(cluster);
 	Part* part = &root_part;
-	part->add(group);
+	part->add(member.measures);
 	while (part->halves != nullptr) {
-		part = &find_half(*part, cluster);
-		part->add(group);
+		part = &find_half(*part, member);
+		part->add(member.measures);
 	}
-	part->clusters.push_back(cluster);
-	if (part->clusters.size() > max_clusters && std::max(part->box.width(), part->box.height()) >= min_size)
+	part->members.push_back(member);
+	if (part->members.size() > max_members && std::max(part->box.width(), part->box.height()) >= min_size)
 		halve(*part);
 }
 
@@ -110,20 +116,20 @@ void BoxPartitionTree<Tree>::halve(Part& part)
 	else
 		first.right = second.left = border.x;
 	part.halves.reset(new std::array<Part, 2>{Part{first}, Part{second}});
-	for (const std::int32_t cluster : std::exchange(part.clusters, {}))
-		insert(find_half(part, cluster), cluster);
+	for (const Member& member : std::exchange(part.members, {}))
+		insert(find_half(part, member), member);
 }
 
 template <DirectedDistance Tree>
-bool BoxPartitionTree<Tree>::remove(Part& part, std::int32_t cluster)
+bool BoxPartitionTree<Tree>::remove(Part& part, const Member& member)
 {
 	if (part.halves != nullptr) {
-		if (!remove(find_half(part, cluster), cluster))
+		if (!remove(find_half(part, member), member))
 			return false;
 		join_small_halves(part);
-	} else if (std::erase(part.clusters, cluster) == 0)
+	} else if (std::erase_if(part.members, [&](const Member& present) { return present.cluster == member.cluster; }) == 0)
 		return false;
-	renew_group(part);
+	renew_measures(part);
 	return true;
 }
 
@@ -131,57 +137,58 @@ template <DirectedDistance Tree>
 void BoxPartitionTree<Tree>::join_small_halves(Part& part)
 {
 	auto& [first, second] = *part.halves;
-	if (first.halves != nullptr || second.halves != nullptr || first.clusters.size() + second.clusters.size() > max_clusters / 2)
+	if (first.halves != nullptr || second.halves != nullptr || first.members.size() + second.members.size() > max_members / 2)
 		return;
-	part.clusters = std::move(first.clusters);
-	part.clusters.insert(part.clusters.end(), second.clusters.begin(), second.clusters.end());
+	part.members = std::move(first.members);
+	part.members.insert(part.members.end(), second.members.begin(), second.members.end());
 	part.halves.reset();
 }
 
 template <DirectedDistance Tree>
-void BoxPartitionTree<Tree>::renew_group(Part& part) const
+void BoxPartitionTree<Tree>::renew_measures(Part& part)
 {
-	part.group.reset();
-	for (const std::int32_t cluster : part.clusters)
-		part.add(clusters.get_group(cluster));
+	part.measures.reset();
+	for (const Member& member : part.members)
+		part.add(member.measures);
 	if (part.halves == nullptr)
 		return;
 	for (const Part& half : *part.halves) {
-		if (half.group)
-			part.add(*half.group);
+		if (half.measures)
+			part.add(*half.measures);
 	}
 }
 
 template <DirectedDistance Tree>
 std::optional<typename BoxPartitionTree<Tree>::Nearest> BoxPartitionTree<Tree>::find_nearest(std::int32_t from)
 {
+	const ClusterMeasures measures = clusters.get_measures(from);
 	Nearest nearest = {std::numeric_limits<double>::infinity(), -1};
-	open.push_back(measure(root, from));
+	open.push_back(measure(root, measures));
 	while (!open.empty()) {
 		const auto [part, bound] = open.back();
 		open.pop_back();
 		if (bound >= nearest.distance)
 			continue;
 		if (part->halves != nullptr)
-			open_halves(*part, from);
+			open_halves(*part, measures);
 		else
-			search_clusters(*part, from, nearest);
+			search_members(*part, measures, nearest);
 	}
 	return nearest.cluster < 0 ? std::nullopt : std::optional(nearest);
 }
 
 template <DirectedDistance Tree>
-void BoxPartitionTree<Tree>::search_clusters(const Part& part, std::int32_t from, Nearest& nearest) const
+void BoxPartitionTree<Tree>::search_members(const Part& part, const ClusterMeasures& from, Nearest& nearest) const
 {
-	for (const std::int32_t cluster : part.clusters) {
-		const double distance = clusters.distance(from, cluster);
+	for (const Member& member : part.members) {
+		const double distance = clusters.between(from, member.measures);
 		if (distance <= nearest.distance)
-			nearest = {distance, cluster};
+			nearest = {distance, member.cluster};
 	}
 }
 
 template <DirectedDistance Tree>
-void BoxPartitionTree<Tree>::open_halves(const Part& part, std::int32_t from)
+void BoxPartitionTree<Tree>::open_halves(const Part& part, const ClusterMeasures& from)
 {
 	OpenPart nearer = measure((*part.halves)[0], from);
 	OpenPart farther = measure((*part.halves)[1], from);
@@ -192,9 +199,9 @@ void BoxPartitionTree<Tree>::open_halves(const Part& part, std::int32_t from)
 }
 
 template <DirectedDistance Tree>
-typename BoxPartitionTree<Tree>::OpenPart BoxPartitionTree<Tree>::measure(const Part& part, std::int32_t from) const
+typename BoxPartitionTree<Tree>::OpenPart BoxPartitionTree<Tree>::measure(const Part& part, const ClusterMeasures& from) const
 {
-	return {&part, part.group ? clusters.lower_bound(from, *part.group) : std::numeric_limits<double>::infinity()};
+	return {&part, part.measures ? clusters.lower_bound(from, *part.measures) : std::numeric_limits<double>::infinity()};
 }
 
 }

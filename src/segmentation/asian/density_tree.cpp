@@ -76,21 +76,23 @@ double DensityTree::density(std::int32_t node) const
 
 double DensityTree::distance(std::int32_t from, std::int32_t to) const
 {
-	const ClusterNode& a = nodes[from];
-	const ClusterNode& b = nodes[to];
-	return inverse_density(a.nb_pixels + b.nb_pixels, stretched_area(united(a.representative_box, b.representative_box)));
+	return between(get_measures(from), get_measures(to));
 }
 
-common::ClusterGroup DensityTree::get_group(std::int32_t node) const
+common::ClusterMeasures DensityTree::get_measures(std::int32_t node) const
 {
-	return {nodes[node].representative_box, nodes[node].nb_pixels};
+	return {nodes[node].representative_box, nodes[node].nb_pixels, nodes[node].merge_distance};
 }
 
-// The smallest joint box, with all that one of them can hold.
-double DensityTree::lower_bound(std::int32_t from, const common::ClusterGroup& group) const
+double DensityTree::between(const common::ClusterMeasures& from, const common::ClusterMeasures& to) const
 {
-	const ClusterNode& node = nodes[from];
-	return inverse_density(node.nb_pixels + group.most_pixels, stretched_area(stretch_to(node.representative_box, group.box)));
+	return inverse_density(from.nb_pixels + to.nb_pixels, stretched_area(united(from.box, to.box)));
+}
+
+// The smallest joint box, with the most pixels.
+double DensityTree::lower_bound(const common::ClusterMeasures& from, const common::ClusterMeasures& to) const
+{
+	return inverse_density(from.nb_pixels + to.nb_pixels, stretched_area(stretch_to(from.box, to.box)));
 }
 
 double DensityTree::stretched_area(const BasicBox<double>& box) const

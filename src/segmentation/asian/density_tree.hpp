@@ -22,8 +22,9 @@ public:
 	double density(std::int32_t node) const;                     // of the bounding box
 
 	double distance(std::int32_t from, std::int32_t to) const;
-	common::ClusterGroup get_group(std::int32_t node) const;
-	double lower_bound(std::int32_t from, const common::ClusterGroup& group) const;
+	common::ClusterMeasures get_measures(std::int32_t node) const;
+	double between(const common::ClusterMeasures& from, const common::ClusterMeasures& to) const;
+	double lower_bound(const common::ClusterMeasures& from, const common::ClusterMeasures& to) const;
 
 	common::TextDirection get_text_direction() const { return direction; }
 

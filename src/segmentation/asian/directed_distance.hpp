@@ -8,31 +8,32 @@
 
 namespace common {
 
-// What bounds the distance to each of some clusters.
-struct ClusterGroup
+// What the distance to a cluster depends on, or what bounds it for each of some clusters.
+struct ClusterMeasures
 {
-	BasicBox<double> box;     // around all of them
-	std::int32_t most_pixels; // that one of them has
+	BasicBox<double> box;   // around all of them
+	std::int32_t nb_pixels; // the most that one of them has
+	double merge_distance;  // the least between the children of one of them
 };
 
-inline ClusterGroup united(const ClusterGroup& a, const ClusterGroup& b)
+inline ClusterMeasures united(const ClusterMeasures& a, const ClusterMeasures& b)
 {
-	return {united(a.box, b.box), std::max(a.most_pixels, b.most_pixels)};
+	return {united(a.box, b.box), std::max(a.nb_pixels, b.nb_pixels), std::min(a.merge_distance, b.merge_distance)};
 }
 
-// The distance from one cluster to another, both named by ids, with the bound that lets a search skip whole groups.
+// The distance between clusters, which are named by ids, with the bound that lets a search skip many at once.
 template <class Distance>
-concept DirectedDistance = requires(const Distance& measure, std::int32_t from, std::int32_t to, const ClusterGroup& group)
+concept DirectedDistance = requires(const Distance& distance, std::int32_t cluster, const ClusterMeasures& measures)
 {
 	{
-		measure.distance(from, to)
+		distance.get_measures(cluster)
+		} -> std::same_as<ClusterMeasures>;
+	{
+		distance.between(measures, measures)
 		} -> std::same_as<double>;
 	{
-		measure.get_group(to)
-		} -> std::same_as<ClusterGroup>; // of the one cluster
-	{
-		measure.lower_bound(from, group)
-		} -> std::same_as<double>; // none of the group is nearer
+		distance.lower_bound(measures, measures)
+		} -> std::same_as<double>; // none of the second ones is nearer
 };
 
 }
