@@ -1,8 +1,10 @@
 #include "sample_engine/clustered_dictionary.hpp"
 
+#include "sample_engine/projection.hpp"
+
 #include <algorithm>
 #include <cmath>
-#include <numeric>
+#include <iterator>
 
 namespace sample {
 
@@ -19,101 +21,72 @@ constexpr std::int32_t bucket_size = 16;
 constexpr std::int32_t largest_value = 255;
 constexpr std::int32_t code_width = (largest_value + 1) / nb_codes;
 
-// Each model in a row, in units in which all features vary as much around their models.
-ocr::DenseMatrix find_means(const ocr::AccurateModels& models, const std::vector<double>& weights)
+std::vector<std::int32_t> find_features(const ocr::OptimizedSingleCharacterProperties& model)
 {
-	ocr::DenseMatrix means(models.size(), weights.size());
-	for (std::size_t model = 0; model < models.size(); ++model)
-		for (std::size_t i = 0; i < weights.size(); ++i)
-			means.at(model, i) = 4.0 * models[model].average_bytes[i] * weights[i];
-	return means;
+	std::vector<std::int32_t> features;
+	for (const std::int32_t quarter : model.average_bytes)
+		features.push_back(4 * quarter);
+	return features;
 }
 
-std::vector<double> find_weights(const ocr::AccurateModels& models)
+std::vector<double> find_center(const ocr::AccurateModels& models)
 {
-	constexpr double aspect_divisor = 3.3; // a font may be narrow: its first feature tells less about a glyph than the models say
-	const std::vector<std::uint8_t>& bytes = models.front().sqrt_inverse_covariance_matrix_diag_bytes;
-	std::vector<double> weights(bytes.begin(), bytes.end());
-	weights.front() /= aspect_divisor;
-	return weights;
-}
-
-std::vector<double> find_center(const ocr::DenseMatrix& means)
-{
-	std::vector<double> center =
-		ocr::multiply_vector_by_matrix(std::vector<double>(means.rows, 1.0 / static_cast<double>(means.rows)), means);
+	std::vector<double> center(nb_features);
+	for (const ocr::OptimizedSingleCharacterProperties& model : models)
+		for (std::size_t i = 0; i < nb_features; ++i)
+			center[i] += 4.0 * model.average_bytes[i] / static_cast<double>(models.size());
 	return center;
 }
 
-ocr::DenseMatrix find_covariance(const ocr::DenseMatrix& means, const std::vector<double>& center)
+ocr::DenseMatrix find_covariance_of_models(const ocr::AccurateModels& models, const std::vector<double>& center)
 {
-	ocr::DenseMatrix covariance(means.columns, means.columns);
-	std::vector<double> difference(means.columns);
-	for (std::size_t model = 0; model < means.rows; ++model) {
-		for (std::size_t i = 0; i < means.columns; ++i)
-			difference[i] = means.at(model, i) - center[i];
-		for (std::size_t i = 0; i < means.columns; ++i)
-			for (std::size_t j = 0; j < means.columns; ++j)
-				covariance.at(i, j) += difference[i] * difference[j] / static_cast<double>(means.rows);
+	Covariance covariance(nb_features);
+	std::vector<double> difference(nb_features);
+	for (const ocr::OptimizedSingleCharacterProperties& model : models) {
+		for (std::size_t i = 0; i < nb_features; ++i)
+			difference[i] = 4.0 * model.average_bytes[i] - center[i];
+		covariance.add(difference);
 	}
-	return covariance;
+	return covariance.get_mean();
 }
 
-void make_orthonormal(ocr::DenseMatrix& directions)
+// Around their models. A part of the samples tells enough.
+ocr::DenseMatrix find_covariance_of_samples(const std::vector<CharacterSamples>& characters, const ocr::AccurateModels& models)
 {
-	const auto row = [&](std::size_t i) { return directions.data.begin() + static_cast<std::ptrdiff_t>(i * directions.columns); };
-	const auto dot_product = [&](std::size_t i, std::size_t j) { return std::inner_product(row(i), row(i + 1), row(j), 0.0); };
-	for (std::size_t i = 0; i < directions.rows; ++i) {
-		for (std::size_t j = 0; j < i; ++j) {
-			const double shared = dot_product(i, j);
-			std::transform(row(i), row(i + 1), row(j), row(i), [&](double a, double b) { return a - shared * b; });
+	constexpr std::size_t step = 40;
+	constexpr double share_of_unseen = 0.3; // other fonts vary in directions that these samples don't show
+	Covariance covariance(nb_features);
+	std::vector<double> difference(nb_features);
+	for (std::size_t character = 0; character < characters.size(); ++character) {
+		const std::vector<Features>& samples = characters[character].samples;
+		for (std::size_t sample = character % step; sample < samples.size(); sample += step) {
+			for (std::size_t i = 0; i < nb_features; ++i)
+				difference[i] = 4.0 * (samples[sample][i] - models[character].average_bytes[i]);
+			covariance.add(difference);
 		}
-		const double length = std::sqrt(dot_product(i, i));
-		std::transform(row(i), row(i + 1), row(i), [&](double a) { return a / length; });
 	}
+
+	ocr::DenseMatrix mean = covariance.get_mean();
+	double sum_of_variances = 0.0;
+	for (std::size_t i = 0; i < nb_features; ++i)
+		sum_of_variances += mean.at(i, i);
+	for (std::size_t i = 0; i < nb_features; ++i)
+		mean.at(i, i) += share_of_unseen * sum_of_variances / nb_features;
+	return mean;
 }
 
-// The principal components, a row for each, the largest first. What is multiplied by the covariance turns towards them.
-ocr::DenseMatrix find_principal_directions(const ocr::DenseMatrix& covariance)
+void set_projection(ocr::FeatureTreeWithClustering& tree, const ocr::DenseMatrix& projection, const std::vector<double>& center)
 {
-	constexpr int nb_rounds = 40;
-	ocr::DenseMatrix directions(nb_components, covariance.columns);
-	for (std::size_t i = 0; i < nb_components; ++i)
-		directions.at(i, i * covariance.columns / nb_components) = 1.0;
-	for (int round = 0; round < nb_rounds; ++round) {
-		directions = ocr::multiply_by_transpose(directions, covariance); // which is symmetric
-		make_orthonormal(directions);
-	}
-	return directions;
-}
-
-// So large that most values of the first component, which varies most, lie between 0 and the largest.
-double find_scale(const ocr::DenseMatrix& directions, const ocr::DenseMatrix& covariance)
-{
-	constexpr double nb_deviations = 6.5;
-	const ocr::DenseMatrix variances = ocr::multiply_by_transpose(ocr::multiply_by_transpose(directions, covariance), directions);
-	return largest_value / (nb_deviations * std::sqrt(variances.at(0, 0)));
-}
-
-void set_projection(ocr::FeatureTreeWithClustering& tree, const ocr::AccurateModels& models)
-{
-	const std::vector<double> weights = find_weights(models);
-	const ocr::DenseMatrix means = find_means(models, weights);
-	const std::vector<double> center = find_center(means);
-	const ocr::DenseMatrix covariance = find_covariance(means, center);
-	const ocr::DenseMatrix directions = find_principal_directions(covariance);
-	const double scale = find_scale(directions, covariance);
 	const auto to_fixed_point = [&](double value) { return static_cast<std::int32_t>(std::lround(value * tree.get_fixed_point_scale())); };
-
-	tree.pca_transform = ocr::DenseMatrix(weights.size(), nb_components);
+	tree.pca_transform = ocr::DenseMatrix(nb_features, nb_components);
 	for (std::size_t component = 0; component < nb_components; ++component) {
 		double recenter = largest_value / 2.0;
 		std::vector<std::int32_t>& row = tree.trans_pca_transform_stl.emplace_back();
-		for (std::size_t i = 0; i < weights.size(); ++i) {
-			const double factor = scale * directions.at(component, i) * weights[i];
+		for (std::size_t i = 0; i < nb_features; ++i) {
+			const double factor = projection.at(component, i);
 			tree.pca_transform.at(i, component) = factor;
 			row.push_back(to_fixed_point(factor));
-			recenter -= scale * directions.at(component, i) * center[i];
+			recenter -= factor * center[i];
 		}
 		tree.pca_recenter.data.push_back(recenter);
 		tree.pca_recenter_stl.push_back(to_fixed_point(recenter));
@@ -150,10 +123,7 @@ ocr::ClusterComparator make_comparator()
 
 ocr::FeatureCluster make_cluster(const ocr::FeatureTreeWithClustering& tree, const ocr::OptimizedSingleCharacterProperties& model)
 {
-	std::vector<std::int32_t> features(model.average_bytes.begin(), model.average_bytes.end());
-	for (std::int32_t& feature : features)
-		feature *= 4;
-	std::vector<std::int32_t> components = ocr::multiply_int_rows(tree.trans_pca_transform_stl, features);
+	std::vector<std::int32_t> components = ocr::multiply_int_rows(tree.trans_pca_transform_stl, find_features(model));
 	ocr::add_int_vector(components, tree.pca_recenter_stl);
 
 	ocr::FeatureCluster cluster;
@@ -171,12 +141,16 @@ ocr::FeatureCluster make_cluster(const ocr::FeatureTreeWithClustering& tree, con
 
 }
 
-ocr::FeatureTreeWithClustering make_clustered_dictionary(const ocr::FeatureTree& dictionary)
+ocr::FeatureTreeWithClustering make_clustered_dictionary(const std::vector<CharacterSamples>& characters, const ocr::AccurateModels& models)
 {
-	const ocr::AccurateModels& models = *dictionary.all_accurate_elems;
+	constexpr double nb_deviations = 6.5; // that fit into the range of values
+	const std::vector<double> center = find_center(models);
+	const ocr::DenseMatrix projection = find_projection(find_covariance_of_models(models, center),
+		find_covariance_of_samples(characters, models), nb_components, largest_value / nb_deviations);
+
 	ocr::FeatureTreeWithClustering tree;
 	tree.comparator = make_comparator();
-	set_projection(tree, models);
+	set_projection(tree, projection, center);
 	std::transform(models.begin(), models.end(), std::back_inserter(tree.all_clusters),
 		[&](const ocr::OptimizedSingleCharacterProperties& model) { return make_cluster(tree, model); });
 	return tree;

@@ -1,5 +1,7 @@
 #include "benchmarks/pages/comparison.hpp"
 
+#include "foundation/text/unicode_classes.hpp"
+
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
@@ -20,6 +22,11 @@ struct Pair
 
 	bool is_right() const { return truth && read && truth->character == read->character; }
 };
+
+bool is_same_text(char16_t truth, char16_t read)
+{
+	return common::fullwidth_to_ascii(truth) == common::fullwidth_to_ascii(read);
+}
 
 enum class Step : std::uint8_t
 {
@@ -44,7 +51,7 @@ public:
 			int diagonal = std::exchange(costs[0], static_cast<int>(i));
 			steps[i * width] = Step::truth_alone;
 			for (std::size_t j = 1; j < width; ++j) {
-				int cost = diagonal + (truth[i - 1].character == read[j - 1].character ? 0 : 1);
+				int cost = diagonal + (is_same_text(truth[i - 1].character, read[j - 1].character) ? 0 : 1);
 				Step step = Step::both;
 				if (costs[j] + 1 < cost) {
 					cost = costs[j] + 1;
@@ -131,6 +138,8 @@ ErrorKind get_kind(const Pair& pair)
 		return pair.read->character == u' ' ? ErrorKind::added_space : ErrorKind::added;
 	if (!pair.read)
 		return pair.truth->character == u' ' ? ErrorKind::lost_space : ErrorKind::lost;
+	if (is_same_text(pair.truth->character, pair.read->character))
+		return ErrorKind::width;
 	if (!pair.truth->ink || !is_cell_of(pair.read->box, *pair.truth->ink))
 		return ErrorKind::wrong_cell;
 	return pair.read->alternates.find(pair.truth->character) == std::u16string::npos ? ErrorKind::unknown : ErrorKind::wrong_choice;

@@ -16,7 +16,8 @@ enum class ErrorKind
 	added,
 	lost_space,
 	added_space,
-	order // of the lines
+	order, // of the lines
+	width  // half in place of full or the reverse; no error, for the models decide it by the text around
 };
 
 struct ReadingError

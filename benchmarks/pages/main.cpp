@@ -186,6 +186,8 @@ const char* get_name(ErrorKind kind)
 		return "added space";
 	case ErrorKind::order:
 		return "order of lines";
+	case ErrorKind::width:
+		return "(other width)";
 	}
 	return "";
 }
@@ -240,7 +242,9 @@ void print_report(const std::vector<Job>& jobs, std::size_t nb_listed)
 			milliseconds += job->milliseconds;
 			errors.insert(errors.end(), job->errors.begin(), job->errors.end());
 		}
-		const double wrong = static_cast<double>(errors.size()) / static_cast<double>(std::max<std::size_t>(nb_characters, 1));
+		const auto nb_errors =
+			std::count_if(errors.begin(), errors.end(), [](const ReadingError& error) { return error.kind != ErrorKind::width; });
+		const double wrong = static_cast<double>(nb_errors) / static_cast<double>(std::max<std::size_t>(nb_characters, 1));
 		std::printf("%-22s %6.2f %% of %zu characters, %.0f ms a page\n", name.c_str(), 100.0 * (1.0 - wrong), nb_characters,
 			milliseconds / static_cast<double>(group.size()));
 		print_errors(errors, nb_listed);

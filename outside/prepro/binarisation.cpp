@@ -48,7 +48,8 @@ class WindowLevels
 {
 public:
 	explicit WindowLevels(std::int32_t width) :
-		darkest_in_column(static_cast<std::size_t>(width + 2 * radius)), lightest_in_column(darkest_in_column.size())
+		darkest_in_column(static_cast<std::size_t>(width + 2 * radius)), lightest_in_column(darkest_in_column.size()),
+		row(darkest_in_column.size(), 255)
 	{}
 
 	// Rows must be asked for one after another from the top.
@@ -56,34 +57,44 @@ public:
 	{
 		std::ranges::fill(darkest_in_column, std::uint8_t{255});
 		std::ranges::fill(lightest_in_column, std::uint8_t{0});
-		for (std::int32_t row = y - radius; row <= y + radius; ++row)
-			add_row(page.get(std::clamp(row, 0, page.get_height() - 1)), page.get_padded_width());
+		const auto get_row = [&](std::int32_t i) { return page.get(std::clamp(i, 0, page.get_height() - 1)); };
+		for (std::int32_t i = y - radius; i <= y + radius; ++i)
+			add_row(get_row(i), page.get_padded_width());
+		above = get_row(y - radius);
+		below = get_row(y + radius);
+		std::copy_n(get_row(y), page.get_padded_width(), row.begin() + radius);
 	}
 
-	std::uint8_t get_middle(std::size_t x) const
+	// Blurred strokes end half way to their surroundings, however faint they are. Beside a dark stroke this would break the
+	// thin ones: what is darker than both its sides is ink too.
+	std::uint8_t get_threshold(std::size_t x) const
 	{
 		const std::uint8_t* dark = darkest_in_column.data() + x;
 		const std::uint8_t* light = lightest_in_column.data() + x;
-		const std::uint8_t darkest = std::min({dark[0], dark[1], dark[2], dark[3], dark[4]});
-		const std::uint8_t lightest = std::max({light[0], light[1], light[2], light[3], light[4]});
-		return static_cast<std::uint8_t>((darkest + lightest) / 2);
+		const int darkest = std::min({dark[0], dark[1], dark[2], dark[3], dark[4]});
+		const int lightest = std::max({light[0], light[1], light[2], light[3], light[4]});
+		const int sides = std::max(row[x] + row[x + 2 * radius], above[x] + below[x]) / 2;
+		return static_cast<std::uint8_t>(std::max((7 * darkest + 9 * lightest) / 16, sides - (lightest - darkest) / 4));
 	}
 
 private:
 	static constexpr std::int32_t radius = 2;
 
-	void add_row(const std::uint8_t* row, std::int32_t width)
+	void add_row(const std::uint8_t* levels, std::int32_t width)
 	{
 		std::uint8_t* darkest = darkest_in_column.data() + radius;
 		std::uint8_t* lightest = lightest_in_column.data() + radius;
 		for (std::int32_t x = 0; x < width; ++x) {
-			darkest[x] = std::min(darkest[x], row[x]);
-			lightest[x] = std::max(lightest[x], row[x]);
+			darkest[x] = std::min(darkest[x], levels[x]);
+			lightest[x] = std::max(lightest[x], levels[x]);
 		}
 	}
 
 	HookedVector<std::uint8_t> darkest_in_column; // with a margin on both sides
 	HookedVector<std::uint8_t> lightest_in_column;
+	HookedVector<std::uint8_t> row; // with the same margin
+	const std::uint8_t* above = nullptr;
+	const std::uint8_t* below = nullptr;
 };
 
 }
@@ -107,7 +118,7 @@ bool binarize(GreyRows& page, const BinarizationLevels& levels, std::uint8_t* ou
 		window.move_to(y, page);
 		// Blurred strokes end half way to their surroundings, however thin and faint they are.
 		for (std::size_t x = 0; x < width; ++x)
-			thresholds[x] = std::max(ink[x], std::min(window.get_middle(x), paper[x]));
+			thresholds[x] = std::max(ink[x], std::min(window.get_threshold(x), paper[x]));
 		for (std::int32_t x = 0; x < page.get_padded_width(); x += pixels_per_word)
 			write_black_pixels(page.get(y) + x, thresholds.data() + x, output + x / 8);
 		clear_padding(output, page.get_width());

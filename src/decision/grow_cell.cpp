@@ -152,7 +152,8 @@ EarlyStopOCRResultBuilder::AsianCell EarlyStopOCRResultBuilder::create_asian_cel
 
 	constexpr double first_sample_proba = 0.65; // the first sample of a line needs no more
 	const bool is_sample = cell.proba > sure_proba || (nb_width_samples < 2 && cell.proba > first_sample_proba);
-	if (cell.character != 0 && is_sample)
+	const bool lies_on_its_side = answer.is_rotated(answer.get_first_alternative()); // then its height says nothing
+	if (cell.character != 0 && is_sample && !lies_on_its_side)
 		update_char_width_estimate(image.box, cell.character);
 	return cell;
 }

@@ -75,7 +75,7 @@ void promote_alternative(BasicOCRResult& result, std::int32_t blob, char16_t cha
 	if (alternative == -1)
 		return;
 	const double blob_proba = result.get_blob_global_proba(blob);
-	// Hosts know this one value in single precision.
+	// Rounded to single precision, as hosts have always seen it.
 	result.set_blob_global_proba(blob, static_cast<float>(result.get_blob_global_proba(alternative)));
 	result.set_blob_global_proba(alternative, blob_proba);
 }

@@ -59,10 +59,10 @@ TEST(RecognizerEngineTest, ReadsAGlyphAsOneCharacter)
 TEST(RecognizerEngineTest, RefusesDamagedFiles)
 {
 	const test_support::TemporaryFolder damaged;
-	for (const char* file : {"recognizer.bin", "characters.bin", "look_alikes.bin"}) {
+	for (const char* file : {"recognizer_fast.bin", "characters.bin", "look_alikes.bin", "clusters.bin"}) {
 		const std::string whole = test_support::read_file(folder + "/" + file);
 		std::ofstream(damaged.path / file, std::ios::binary) << whole.substr(0, whole.size() / 2);
-		EngineHandle* engine = open_engine("recognizer.bin", damaged.path.string());
+		EngineHandle* engine = open_engine("recognizer_fast.bin", damaged.path.string());
 		EXPECT_STRNE(asian_get_last_error(engine), "") << file;
 		asian_close(engine);
 		std::filesystem::remove(damaged.path / file);

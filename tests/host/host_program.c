@@ -123,6 +123,71 @@ static void use_the_library(void)
 	asian_delete_ressources_manager_(NULL);
 }
 
+/* How often the host may still be told of the progress before it cancels. */
+static int count_down(void* context, int step, int value, int last)
+{
+	int* nb_left = context;
+	CHECK(step == 1 && value >= 0 && value <= last && last == 100);
+	return --*nb_left;
+}
+
+/* The first line of the page without its spaces, as far as there is room. */
+static void get_first_line(ResultHandle* result, uint16_t* text, const uint16_t* end)
+{
+	FIND(asian_get_first_page);
+	FIND(asian_get_first_text_zone);
+	FIND(asian_get_first_line);
+	FIND(asian_get_first_word);
+	FIND(asian_get_next_word);
+	FIND(asian_get_first_blob);
+	FIND(asian_get_next_blob);
+	FIND(asian_get_blob_value);
+
+	text[0] = 0;
+	const int line = asian_get_first_line_(result, asian_get_first_text_zone_(result, asian_get_first_page_(result)));
+	for (int word = asian_get_first_word_(result, line); word != -1; word = asian_get_next_word_(result, word))
+		for (int blob = asian_get_first_blob_(result, word); blob != -1; blob = asian_get_next_blob_(result, blob)) {
+			if (asian_get_blob_value_(result, blob, text, (int)(end - text)) != ASIAN_OK)
+				return;
+			while (*text != 0)
+				++text;
+		}
+}
+
+static void read_a_page(void)
+{
+	FIND(asian_create_engine);
+	FIND(asian_clone_engine);
+	FIND(asian_close);
+	FIND(asian_get_last_error);
+	FIND(asian_read_from_file);
+	FIND(asian_create_ocr_result);
+	FIND(asian_delete_ocr_result);
+
+	const char* search_path[] = {ASIAN_OCR_DATA "/ja"};
+	EngineHandle* engine = NULL;
+	EngineHandle* clone = NULL;
+	check(asian_create_engine_(&engine, "engine.bin", search_path, search_path + 1, true, NULL) == ASIAN_OK, asian_get_last_error_(engine));
+	CHECK(asian_clone_engine_(engine, &clone) == ASIAN_OK);
+
+	ResultHandle* result = asian_create_ocr_result_();
+	int nb_left = 5;
+	CHECK(asian_read_from_file_(engine, result, ASIAN_OCR_SAMPLES "/ja.png", count_down, &nb_left, 0, 100) == ASIAN_READ_FAILED);
+	CHECK(strcmp(asian_get_last_error_(engine), "Processing has been canceled") == 0);
+
+	EngineHandle* engines[] = {engine, clone};
+	for (size_t i = 0; i < sizeof engines / sizeof *engines; ++i) {
+		const uint16_t expected[] = {0x671D, 0x65E9, 0x304F, 0x8D77, 0x304D, 0x3066}; /* the page begins with "got up early" */
+		uint16_t text[64];
+		nb_left = 1000;
+		CHECK(asian_read_from_file_(engines[i], result, ASIAN_OCR_SAMPLES "/ja.png", count_down, &nb_left, 0, 100) == ASIAN_OK);
+		get_first_line(result, text, text + sizeof text / sizeof *text);
+		CHECK(memcmp(text, expected, sizeof expected) == 0);
+		asian_close_(engines[i]);
+	}
+	asian_delete_ocr_result_(result);
+}
+
 int main(void)
 {
 	library = dlopen(ASIAN_OCR_LIBRARY, RTLD_NOW | RTLD_LOCAL);
@@ -135,6 +200,7 @@ int main(void)
 	asian_redefine_malloc_(count_malloc);
 	asian_redefine_free_(count_free);
 	use_the_library();
+	read_a_page();
 	CHECK(nb_mallocs > 0);
 	dlclose(library);
 	CHECK(nb_blocks == 0);

@@ -46,12 +46,11 @@ bool is_first(const ocr::OCRResult& page, char16_t character)
 	return false;
 }
 
-TEST_P(DictionariesTest, TheFirstCandidateIsRight)
+double find_share_of_right(const char* engine_file, const Case& test)
 {
-	const Case& test = GetParam();
-	const std::shared_ptr<ocr::OCREngine> engine =
-		common::load_engine_file("recognizer.bin", {std::filesystem::path(ASIAN_OCR_DATA) / test.folder});
-	engine->init_ressources({std::filesystem::path(ASIAN_OCR_DATA) / test.folder});
+	const std::filesystem::path folder = std::filesystem::path(ASIAN_OCR_DATA) / test.folder;
+	const std::shared_ptr<ocr::OCREngine> engine = common::load_engine_file(engine_file, {folder});
+	engine->init_ressources({folder});
 	engine->set_text_direction(common::TextDirection::horizontal);
 
 	const sample::Font& font = sample::find_font(test.font);
@@ -62,7 +61,15 @@ TEST_P(DictionariesTest, TheFirstCandidateIsRight)
 	const auto nb_right = std::count_if(characters.begin(), characters.end(), [&](char16_t character) {
 		return is_first(*engine->read(sample::make_bitonal(renderer.render(character)), monitor, metadata), character);
 	});
-	EXPECT_GE(static_cast<double>(nb_right) / test.nb_glyphs, test.least_right);
+	return static_cast<double>(nb_right) / test.nb_glyphs;
+}
+
+TEST_P(DictionariesTest, TheFirstCandidateIsRight)
+{
+	constexpr double loss_of_fast_one = 0.005;
+	const double share = find_share_of_right("recognizer.bin", GetParam());
+	EXPECT_GE(share, GetParam().least_right);
+	EXPECT_GE(find_share_of_right("recognizer_fast.bin", GetParam()), share - loss_of_fast_one);
 }
 
 INSTANTIATE_TEST_SUITE_P(UnseenFonts, DictionariesTest,

@@ -165,7 +165,6 @@ LineRemovalImage::LineRemovalImage(
 	BasicImage(source)
 {
 	constexpr const char* allocation_problem = "Allocation problem in LineRemovalImage class";
-	constexpr std::int32_t max_size = std::numeric_limits<std::uint16_t>::max();
 	if (std::max({get_height(), get_width(), get_bytes_per_line()}) > max_size)
 		throw TextError(allocation_problem);
 	const std::unique_ptr<PreproLineRemoval, decltype(functions.lrm_exit)> state(

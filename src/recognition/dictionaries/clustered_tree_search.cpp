@@ -32,9 +32,16 @@ std::int32_t find_bound(const std::vector<std::int32_t>& distances, std::int32_t
 	constexpr std::int32_t precision = 500;
 	std::int32_t too_low = very_near;
 	std::int32_t bound = std::max(max_distance, very_near);
-	while (bound - too_low > precision) {
+	std::size_t nb_within = distances.size();
+	while (nb_within > 2 * max_nb_matches && bound - too_low > precision) {
 		const std::int32_t middle = std::midpoint(too_low, bound);
-		(count_below(middle, distances.data(), distances.size()) < max_nb_matches ? too_low : bound) = middle;
+		const std::size_t nb_below = count_below(middle, distances.data(), distances.size());
+		if (nb_below < max_nb_matches) {
+			too_low = middle;
+		} else {
+			bound = middle;
+			nb_within = nb_below;
+		}
 	}
 	return std::min(bound, max_distance);
 }

@@ -22,12 +22,6 @@ double box_gap(const BasicBox<double>& a, const BasicBox<double>& b)
 	return gap(horizontal_extent(a), horizontal_extent(b)) + gap(vertical_extent(a), vertical_extent(b));
 }
 
-// How far `outer` reaches beyond `inner`.
-double overhang(const Extent& inner, const Extent& outer)
-{
-	return std::max({outer.last - inner.last, inner.first - outer.first, 0.0});
-}
-
 bool is_mostly_covered(const BasicBox<double>& box, const BasicBox<double>& cover)
 {
 	constexpr double min_part = 0.9;
@@ -57,21 +51,17 @@ std::int32_t BoundingBoxTree::merge(std::int32_t first, std::int32_t second)
 
 double BoundingBoxTree::distance(std::int32_t from, std::int32_t to) const
 {
-	const ClusterNode& a = nodes[from];
-	const ClusterNode& b = nodes[to];
-	return std::max({box_gap(a.bounding_box, b.bounding_box), a.merge_distance, b.merge_distance});
+	return between(get_measures(from), get_measures(to));
 }
 
-double BoundingBoxTree::lower_bound_to_box(std::int32_t from, const BasicBox<double>& box) const
+common::ClusterMeasures BoundingBoxTree::get_measures(std::int32_t node) const
 {
-	return std::max(box_gap(nodes[from].bounding_box, box), nodes[from].merge_distance);
+	return {nodes[node].bounding_box, nodes[node].nb_pixels, nodes[node].merge_distance};
 }
 
-double BoundingBoxTree::upper_bound_to_box(std::int32_t from, const BasicBox<double>& box) const
+double BoundingBoxTree::between(const common::ClusterMeasures& from, const common::ClusterMeasures& to)
 {
-	const BasicBox<double>& own = nodes[from].bounding_box;
-	const double reach = overhang(horizontal_extent(own), horizontal_extent(box)) + overhang(vertical_extent(own), vertical_extent(box));
-	return std::max(reach, nodes[from].merge_distance);
+	return std::max({box_gap(from.box, to.box), from.merge_distance, to.merge_distance});
 }
 
 // The box whose middle is nearest to that of the black pixels.

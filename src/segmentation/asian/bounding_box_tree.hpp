@@ -1,6 +1,7 @@
 #pragma once
 
 #include "segmentation/asian/cluster_tree.hpp"
+#include "segmentation/asian/directed_distance.hpp"
 
 #include <cstdint>
 
@@ -15,8 +16,9 @@ public:
 	std::int32_t merge(std::int32_t first, std::int32_t second); // two top nodes
 
 	double distance(std::int32_t from, std::int32_t to) const;
-	double lower_bound_to_box(std::int32_t from, const common::BasicBox<double>& box) const;
-	double upper_bound_to_box(std::int32_t from, const common::BasicBox<double>& box) const;
+	common::ClusterMeasures get_measures(std::int32_t node) const;
+	static double between(const common::ClusterMeasures& from, const common::ClusterMeasures& to);
+	static double lower_bound(const common::ClusterMeasures& from, const common::ClusterMeasures& to) { return between(from, to); }
 
 	double union_box_weight = 0.5; // the lower, the sooner the box around both stands for two clusters
 

@@ -12,11 +12,6 @@ namespace {
 
 using common::BasicBox;
 
-double area(const BasicBox<double>& box)
-{
-	return box.width() * box.height();
-}
-
 // Part of all pixels, out of a cluster's place.
 struct WeightedExtent
 {
@@ -65,54 +60,39 @@ DensityTree::DensityTree(common::TextDirection text_direction, std::shared_ptr<c
 
 std::int32_t DensityTree::create_leaf(std::int32_t atom, const BasicBox<double>& box, std::int32_t nb_pixels)
 {
-	const std::int32_t leaf = add_leaf(atom, box, nb_pixels);
-	update_maxima(leaf);
-	return leaf;
+	return add_leaf(atom, box, nb_pixels);
 }
 
 std::int32_t DensityTree::merge(std::int32_t first, std::int32_t second)
 {
-	const std::int32_t merged = add_merged(first, second, mix_boxes(nodes[first], nodes[second]), distance(first, second));
-	update_maxima(merged);
-	return merged;
+	return add_merged(first, second, mix_boxes(nodes[first], nodes[second]), distance(first, second));
 }
 
 double DensityTree::density(std::int32_t node) const
 {
-	return nodes[node].nb_pixels / area(nodes[node].bounding_box);
+	const BasicBox<double>& box = nodes[node].bounding_box;
+	return nodes[node].nb_pixels / (box.width() * box.height());
 }
 
 double DensityTree::distance(std::int32_t from, std::int32_t to) const
 {
-	const ClusterNode& a = nodes[from];
-	const ClusterNode& b = nodes[to];
-	return inverse_density(a.nb_pixels + b.nb_pixels, stretched_area(united(a.representative_box, b.representative_box)));
+	return between(get_measures(from), get_measures(to));
 }
 
-// The smallest joint box, filled with all that a cluster inside the box can hold.
-double DensityTree::lower_bound_to_box(std::int32_t from, const BasicBox<double>& box) const
+common::ClusterMeasures DensityTree::get_measures(std::int32_t node) const
 {
-	constexpr double tolerance = 0.0001;
-	const ClusterNode& node = nodes[from];
-	const double most_pixels = std::min(area(box) * max_density, static_cast<double>(max_nb_pixels));
-	const double joint_area = overlap(box, node.representative_box)
-		? std::max(most_pixels / max_density, stretched_area(node.representative_box))
-		: stretched_area(stretch_to(node.representative_box, box));
-	return std::max(0.0, inverse_density(node.nb_pixels + most_pixels, joint_area) - tolerance);
+	return {nodes[node].representative_box, nodes[node].nb_pixels, nodes[node].merge_distance};
 }
 
-// The joint box with the whole of the other one, for a single pixel more.
-double DensityTree::upper_bound_to_box(std::int32_t from, const BasicBox<double>& box) const
+double DensityTree::between(const common::ClusterMeasures& from, const common::ClusterMeasures& to) const
 {
-	constexpr double tolerance = 1.000001;
-	const ClusterNode& node = nodes[from];
-	return inverse_density(node.nb_pixels + 1.0, stretched_area(united(node.representative_box, box))) * tolerance;
+	return inverse_density(from.nb_pixels + to.nb_pixels, stretched_area(united(from.box, to.box)));
 }
 
-void DensityTree::update_maxima(std::int32_t node)
+// The smallest joint box, with the most pixels.
+double DensityTree::lower_bound(const common::ClusterMeasures& from, const common::ClusterMeasures& to) const
 {
-	max_density = std::max(max_density, density(node));
-	max_nb_pixels = std::max(max_nb_pixels, nodes[node].nb_pixels);
+	return inverse_density(from.nb_pixels + to.nb_pixels, stretched_area(stretch_to(from.box, to.box)));
 }
 
 double DensityTree::stretched_area(const BasicBox<double>& box) const

@@ -32,6 +32,8 @@ BasicImage draw_line(const AtomPool& atoms, std::span<const std::int32_t> ids, c
 void remove_rules(BasicImage& image, bool is_vertical, const common::PreproFunctionTable& functions)
 {
 	constexpr std::int64_t min_share = 8; // an eighth of the black pixels must be left
+	if (std::max(image.get_width(), image.get_height()) > ocr::LineRemovalImage::max_size)
+		return;
 	const std::int32_t thickness = is_vertical ? image.get_width() : image.get_height();
 	ocr::LineRemovalImage cleaned(image, functions, !is_vertical, is_vertical, thickness);
 	if (min_share * common::count_black_pixels(cleaned) >= common::count_black_pixels(image))

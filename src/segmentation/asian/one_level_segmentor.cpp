@@ -3,7 +3,6 @@
 #include "segmentation/asian/extent.hpp"
 
 #include <functional>
-#include <iostream>
 #include <queue>
 #include <tuple>
 
@@ -53,7 +52,6 @@ private:
 	using Pair = std::tuple<double, std::int32_t, std::int32_t>; // distance, cluster and neighbour
 
 	void merge(std::int32_t cluster, std::int32_t neighbour);
-	void report_missing_neighbour(std::int32_t cluster, const typename common::BoxPartitionTree<Tree>::Nearest& nearest) const;
 
 	GenericOneLevelSegmentor& tree;
 	std::ostream* log;
@@ -69,27 +67,10 @@ GenericOneLevelSegmentor<Tree>::Clustering::Clustering(GenericOneLevelSegmentor&
 template <class Tree>
 void GenericOneLevelSegmentor<Tree>::Clustering::add(std::int32_t cluster)
 {
-	auto nearest = places.find_nearest(cluster);
-	if (nearest && nearest->cluster < 0) {
-		nearest = places.find_nearest_exhaustive(cluster);
-		report_missing_neighbour(cluster, *nearest);
-	}
+	const auto nearest = places.find_nearest(cluster);
 	if (nearest)
 		pairs.emplace(nearest->distance, cluster, nearest->cluster);
 	places.insert(cluster);
-}
-
-template <class Tree>
-void GenericOneLevelSegmentor<Tree>::Clustering::report_missing_neighbour(
-	std::int32_t cluster, const typename common::BoxPartitionTree<Tree>::Nearest& nearest) const
-{
-	const auto describe = [this](const char* name, std::int32_t node) {
-		std::cout << name << tree[node].representative_box << "  (nb pixels = " << tree[node].nb_pixels << ")" << std::endl;
-	};
-	std::cout << "problem while pushing nearest pair in GenericOneLevelSegmentor:" << std::endl;
-	std::cout << "dist = " << static_cast<float>(nearest.distance) << std::endl;
-	describe("nearest box = ", nearest.cluster);
-	describe("original box = ", cluster);
 }
 
 template <class Tree>

@@ -2,6 +2,7 @@
 
 #include "recognition/dictionaries/clustered_tree_explain.hpp"
 #include "recognition/dictionaries/clustered_tree_search.hpp"
+#include "serialization/binary_reader.hpp"
 #include "serialization/binary_writer.hpp"
 #include "serialization/loader_registry.hpp"
 #include "serialization/model_file_writer.hpp"
@@ -13,6 +14,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <random>
 
 namespace ocr {
 namespace {
@@ -83,6 +85,35 @@ TEST(ClusteredTreeTest, RefusesWhatSearchesWouldStumbleOver)
 		damage(tree);
 		EXPECT_EQ(error_of([&] { tree.finish(); }), std::string("error while loading the clustered feature tree, ") + text);
 	}
+}
+
+TEST(ClusteredTreeTest, ADamagedFileIsRefusedOrCanBeSearched)
+{
+	FeatureTreeWithClustering written = make_small_clustered_tree({{{{u'a'}}, 10}, {{{u'b', true}}, 100}});
+	written.pca_transform = {}; // leaves more of the damage to the rest
+	written.trans_pca_transform_stl.assign(nb_small_components, {1});
+	const common::LoaderRegistry no_classes;
+	common::BinaryWriter writer(no_classes);
+	writer(FeatureTreeWithClustering::root_element, written);
+
+	std::mt19937 random(1);
+	int nb_searched = 0;
+	for (int i = 0; i < 5000; ++i) {
+		std::string damaged = writer.text;
+		damaged[random() % damaged.size()] = static_cast<char>(random());
+		common::VexaSerializeReaderBinary reader(damaged, no_classes);
+		error_of([&] { // any other exception ends the test
+			FeatureTreeWithClustering tree;
+			reader(FeatureTreeWithClustering::root_element, tree);
+			++nb_searched;
+			for (const std::int32_t level : {-1000, 0, 100, 1 << 20}) {
+				accurate_cluster_search(tree, make_components(level), 100000, false);
+				fast_cluster_search(tree, make_components(level), 100000, -1, true);
+				explain_cost(tree, {u'a'}, make_components(level));
+			}
+		});
+	}
+	EXPECT_GT(nb_searched, 1000);
 }
 
 TEST(ClusteredTreeTest, PacksCodesIntoKeyWords)

@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <random>
 
 namespace {
@@ -87,18 +88,24 @@ TEST(ClusterTree, RemovedNodeSetsItsChildrenFree)
 template <class Tree>
 void expect_true_neighbours(Tree tree)
 {
+	const auto find_smallest_distance = [&tree](std::int32_t from, const Ids& clusters) {
+		double smallest = INFINITY;
+		for (const std::int32_t cluster : clusters)
+			smallest = std::min(smallest, tree.distance(from, cluster));
+		return smallest;
+	};
 	std::mt19937 random(3);
 	const auto draw = [&random](std::uint32_t below) { return static_cast<double>(random() % below); };
 	Ids present;
 	common::BoxPartitionTree<Tree> places(tree, box_at(0, 0, 1020, 620));
 	for (std::int32_t i = 0; i < 2000; ++i) {
-		const std::int32_t leaf = tree.create_leaf(i, box_at(draw(1000), draw(600), 1 + draw(20), 1 + draw(20)), 1);
+		const auto nb_pixels = static_cast<std::int32_t>(1 + draw(400));
+		const std::int32_t leaf = tree.create_leaf(i, box_at(draw(1000), draw(600), 1 + draw(20), 1 + draw(20)), nb_pixels);
 		const auto nearest = places.find_nearest(leaf);
-		const auto expected = places.find_nearest_exhaustive(leaf);
-		ASSERT_EQ(nearest.has_value(), expected.has_value());
 		ASSERT_EQ(nearest.has_value(), !present.empty());
 		if (nearest) {
-			ASSERT_DOUBLE_EQ(tree.distance(leaf, nearest->cluster), expected->distance);
+			ASSERT_EQ(nearest->distance, find_smallest_distance(leaf, present));
+			ASSERT_EQ(nearest->distance, tree.distance(leaf, nearest->cluster));
 		}
 		places.insert(leaf);
 		present.push_back(leaf);
@@ -114,6 +121,7 @@ void expect_true_neighbours(Tree tree)
 TEST(BoxPartitionTree, FindsTheNearestCluster)
 {
 	expect_true_neighbours(BoundingBoxTree());
+	expect_true_neighbours(DensityTree(common::TextDirection::horizontal, test_support::make_inverse_power()));
 }
 
 TEST(BoxPartitionTree, LastOfEquallyNearClustersWins)
@@ -126,7 +134,6 @@ TEST(BoxPartitionTree, LastOfEquallyNearClustersWins)
 	places.insert(left);
 	places.insert(right);
 	EXPECT_EQ(places.find_nearest(middle)->cluster, right);
-	EXPECT_EQ(places.find_nearest_exhaustive(middle)->cluster, left);
 }
 
 }
