@@ -4,6 +4,7 @@
 #include "benchmarks/pages/comparison.hpp"
 #include "benchmarks/pages/page_reader.hpp"
 #include "benchmarks/pages/picture.hpp"
+#include "benchmarks/pages/speed.hpp"
 #include "foundation/text/utf8.hpp"
 #include "foundation/util/text_error.hpp"
 
@@ -33,6 +34,7 @@ constexpr const char* usage = R"(usage: pages_benchmarks [OPTION]...
   --engine FILE   in place of that of the sample data; wants one language
   --errors N      the most frequent errors of a kind that are listed; 12
   --pictures FOLDER  draws each page with what was read there
+  --measure text|speed  speed: time, threads and memory instead; text
 )";
 
 struct Options
@@ -47,6 +49,7 @@ struct Options
 	std::filesystem::path data = ASIAN_OCR_DATA;
 	std::filesystem::path engine;
 	std::filesystem::path pictures;
+	bool measures_speed = false;
 };
 
 unsigned parse_number(std::string_view text)
@@ -92,6 +95,8 @@ void set_option(Options& options, std::string_view name, std::string_view value)
 		options.engine = value;
 	else if (name == "--pictures")
 		options.pictures = value;
+	else if (name == "--measure")
+		options.measures_speed = choose<bool>(value, {{"text", false}, {"speed", true}});
 	else
 		throw common::TextError("unknown option: " + std::string(name));
 }
@@ -256,6 +261,10 @@ void measure(const sample::Language& language, const Options& options)
 {
 	const BookPrinter printer(options.data, language.tag);
 	const PageReader reader(options.engine.empty() ? options.data / language.folder / "engine.bin" : options.engine);
+	if (options.measures_speed) {
+		measure_speed(reader, printer, {language, options.conditions.front(), options.flows.front()}, options.nb_threads);
+		return;
+	}
 	std::vector<Job> jobs;
 	for (const Condition condition : options.conditions)
 		for (const TextFlow flow : options.flows)

@@ -54,18 +54,6 @@ ImageKind kind_of(l_int32 depth)
 	}
 }
 
-std::int64_t bytes_per_line_for(ImageKind kind, std::int64_t width)
-{
-	switch (kind) {
-	case ImageKind::bitonal:
-		return (width + 31) / 32 * 4;
-	case ImageKind::grey:
-		return width;
-	default:
-		return 3 * width;
-	}
-}
-
 std::uint8_t* get_row(const PixOwner& pix, std::int32_t y)
 {
 	return reinterpret_cast<std::uint8_t*>(get_line(pix, y));
@@ -92,7 +80,7 @@ ThirdPartyImage to_image(PixOwner source)
 	const ImageKind kind = kind_of(pixGetDepth(pix.get()));
 	const std::int32_t width = pixGetWidth(pix.get());
 	const std::int32_t height = pixGetHeight(pix.get());
-	const std::int64_t bytes_per_line = bytes_per_line_for(kind, width);
+	const std::int64_t bytes_per_line = common::compute_bytes_per_line(kind, width);
 	const std::int64_t size = height * bytes_per_line;
 	if (size > std::numeric_limits<std::int32_t>::max())
 		return {};

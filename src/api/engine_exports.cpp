@@ -65,6 +65,8 @@ int asian_clone_engine(EngineHandle* engine, EngineHandle** clone)
 	return run_guarded(handle, ASIAN_ENGINE_FAILED, [&] {
 		if (handle == nullptr)
 			throw std::bad_alloc();
+		if (engine == nullptr)
+			throw common::TextError("the handle is null");
 		if (engine->engine != nullptr)
 			handle->engine = engine->engine->clone();
 		return ASIAN_OK;

@@ -35,16 +35,9 @@ common::ImageKind to_image_kind(int colour_kind)
 
 std::int64_t count_row_bytes(const Page& page)
 {
-	switch (page.kind) {
-	case common::ImageKind::bitonal:
-		return (std::int64_t{page.width} + 7) / 8;
-	case common::ImageKind::grey:
-		return page.width;
-	case common::ImageKind::colour:
-		return 3 * std::int64_t{page.width};
-	default:
-		return 0;
-	}
+	if (page.kind == common::ImageKind::bitonal)
+		return (std::int64_t{page.width} + 7) / 8; // a host need not pad them
+	return common::compute_bytes_per_line(page.kind, page.width);
 }
 
 // Wraps the pixels. Only grey and colour rows with bytes behind them are copied, for no image has such rows.

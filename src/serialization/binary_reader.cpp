@@ -40,7 +40,7 @@ void VexaSerializeReaderBinary::read(std::span<Number> numbers)
 {
 	const char* bytes = take(numbers.size_bytes());
 	if (numbers.size() == 1)
-		std::memcpy(numbers.data(), bytes, sizeof(Number));
+		std::memcpy(numbers.data(), bytes, sizeof(Number)); // most reads are such, and a constant size needs no call
 	else if (!numbers.empty())
 		std::memcpy(numbers.data(), bytes, numbers.size_bytes());
 }

@@ -223,6 +223,10 @@ TEST_F(ExportsTest, AFailureToCloneIsToldByTheNewHandle)
 	EXPECT_EQ(asian_underlying_engine(clone), nullptr);
 	asian_close(clone);
 
+	EXPECT_EQ(asian_clone_engine(nullptr, &clone), ASIAN_ENGINE_FAILED);
+	EXPECT_EQ(asian_get_last_error(clone), "the handle is null"s);
+	asian_close(clone);
+
 	handle.engine = nullptr;
 	EXPECT_EQ(asian_clone_engine(&handle, &clone), ASIAN_OK);
 	EXPECT_EQ(asian_underlying_engine(clone), nullptr);

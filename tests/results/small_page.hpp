@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/geometry/polygon.hpp"
-#include "results/basic_ocr_result.hpp"
+#include "tests/results/page_builder.hpp"
 
 #include <memory>
 #include <vector>
@@ -74,14 +74,11 @@ inline SmallTable add_table(ocr::BasicOCRResult& result)
 	result.lines[result.cells[a].first_line].next_line_in_row = result.cells[b].first_line;
 
 	const common::BasicBox<double> box = {200, 40, 0, 0};
-	const std::int32_t zone = result.zones.add({.coordinates = box,
-		.polygonal_boundary = std::make_shared<common::PolygonFromZorvSides>(box),
-		.first_row = first_row,
-		.zone_type = ocr::ZoneTypeEnum::ZONE_TABLE});
-	std::int32_t* last_link = &result.first_zone;
-	while (*last_link != -1)
-		last_link = &result.zones[*last_link].next_zone;
-	*last_link = zone;
+	page_builder::add_zone(result,
+		{.coordinates = box,
+			.polygonal_boundary = std::make_shared<common::PolygonFromZorvSides>(box),
+			.first_row = first_row,
+			.zone_type = ocr::ZoneTypeEnum::ZONE_TABLE});
 	return {a, b, c};
 }
 

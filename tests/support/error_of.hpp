@@ -6,13 +6,13 @@
 
 namespace test_support {
 
-// The text that the call throws as an `Error`.
-template <class Error = common::TextError, class Call>
+// The text that the call throws.
+template <class Call>
 std::string error_of(Call call)
 {
 	try {
 		call();
-	} catch (const Error& error) {
+	} catch (const common::TextError& error) {
 		return error.what();
 	}
 	return "no error";

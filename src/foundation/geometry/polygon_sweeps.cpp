@@ -42,16 +42,6 @@ std::vector<Side> combine_rows(std::span<const Side>& a, std::span<const Side>& 
 
 }
 
-void add_to_coverage(Coverage& coverage, const Side& side)
-{
-	coverage = coverage_union(coverage, {{side.xMin, side.xMax}});
-}
-
-void remove_from_coverage(Coverage& coverage, const Side& side)
-{
-	coverage = coverage_difference(coverage, {{side.xMin, side.xMax}});
-}
-
 std::span<const Side> apply_row(Coverage& coverage, std::span<const Side> sides)
 {
 	const std::int32_t y = sides.front().y;
@@ -59,9 +49,9 @@ std::span<const Side> apply_row(Coverage& coverage, std::span<const Side> sides)
 		const Side& side = sides.front();
 		const bool has_columns = side.xMin < side.xMax; // a file may hold others
 		if (has_columns && side.side_type == 0)
-			add_to_coverage(coverage, side);
+			coverage = coverage_union(coverage, {{side.xMin, side.xMax}});
 		else if (has_columns && side.side_type == 1)
-			remove_from_coverage(coverage, side);
+			coverage = coverage_difference(coverage, {{side.xMin, side.xMax}});
 		sides = sides.subspan(1);
 	}
 	return sides;

@@ -19,22 +19,6 @@ namespace {
 constexpr const char* no_memory_to_copy_construct = "error while copy-constructing image, could not allocate enough memory";
 constexpr const char* no_memory_to_reset = "error while reseting image, could not allocate enough memory";
 
-std::int64_t compute_bytes_per_line(std::int64_t width, ImageKind kind)
-{
-	switch (kind) {
-	case ImageKind::bitonal:
-		return (width + 31) / 32 * 4;
-	case ImageKind::grey:
-		return width;
-	case ImageKind::colour:
-		return 3 * width;
-	case ImageKind::four_bytes:
-		return 4 * width;
-	default:
-		return 0;
-	}
-}
-
 // Of eight pixels, as the grey bytes stand in memory.
 using GreyBytes = std::array<std::uint8_t, 8>;
 
@@ -48,16 +32,16 @@ constexpr std::array<GreyBytes, 256> grey_bytes_by_pixels = [] {
 
 void expand_to_grey(const std::uint8_t* source, std::int32_t bit_offset, std::int32_t width, std::uint8_t* grey)
 {
-	for (std::int32_t x = 0; x < width; x += pixels_per_word) {
-		std::uint64_t pixels = load_pixels(source, bit_offset + x, std::min(width - x, pixels_per_word));
-		for (std::int32_t i = x; i < std::min(width, x + pixels_per_word); i += 8) {
-			const GreyBytes& bytes = grey_bytes_by_pixels[pixels >> 56];
-			if (width - i >= 8)
-				std::memcpy(grey + i, bytes.data(), 8);
-			else
-				std::copy_n(bytes.data(), width - i, grey + i);
-			pixels <<= 8;
-		}
+	constexpr std::int32_t step = 8;
+	std::int32_t x = 0;
+	for (; x + pixels_per_word <= width; x += pixels_per_word) {
+		const std::uint64_t pixels = load_pixels(source, bit_offset + x, pixels_per_word);
+		for (std::int32_t i = 0; i < pixels_per_word; i += step)
+			std::memcpy(grey + x + i, grey_bytes_by_pixels[pixels >> (pixels_per_word - step - i) & 0xFF].data(), step);
+	}
+	for (; x < width; x += step) {
+		const std::int32_t count = std::min(width - x, step);
+		std::copy_n(grey_bytes_by_pixels[load_pixels(source, bit_offset + x, count) >> (pixels_per_word - step)].data(), count, grey + x);
 	}
 }
 
@@ -114,7 +98,7 @@ void ReleasePixels::operator()(std::uint8_t* pixels) const
 BasicImage::Layout BasicImage::make_layout(
 	std::int32_t height, std::int32_t width, ImageKind kind, std::int32_t resolution_x, std::int32_t resolution_y)
 {
-	return {height, width, kind, resolution_x, resolution_y, compute_bytes_per_line(width, kind)};
+	return {height, width, kind, resolution_x, resolution_y, compute_bytes_per_line(kind, width)};
 }
 
 BasicImage::Layout BasicImage::layout_of_copy(const Image& source)
@@ -252,7 +236,7 @@ const std::uint8_t* BasicImage::get_row(std::int32_t y) const
 		return pixels.get() + layout.bytes_per_line * y;
 	case ImageKind::grey:
 	case ImageKind::colour: // no padding, whatever the bytes per line say
-		return pixels.get() + compute_bytes_per_line(layout.width, layout.kind) * y;
+		return pixels.get() + compute_bytes_per_line(layout.kind, layout.width) * y;
 	default:
 		return nullptr;
 	}
@@ -441,7 +425,7 @@ void BasicImage::binarize(std::int32_t threshold)
 
 std::int32_t BasicImage::bytes_per_line_for(std::int32_t width) const
 {
-	return static_cast<std::int32_t>(compute_bytes_per_line(width, layout.kind));
+	return static_cast<std::int32_t>(compute_bytes_per_line(layout.kind, width));
 }
 
 }

@@ -3,7 +3,7 @@
 namespace common {
 
 GreyLevelImage::GreyLevelImage(const Image& source) :
-	BasicImage(source.get_height(), source.get_width(), ImageKind::grey, source.get_resolution_x(), source.get_resolution_y())
+	BasicImage(0, 0, ImageKind::grey, source.get_resolution_x(), source.get_resolution_y())
 {
 	switch (source.get_type()) {
 	case ImageKind::bitonal:
@@ -15,7 +15,8 @@ GreyLevelImage::GreyLevelImage(const Image& source) :
 	case ImageKind::colour:
 		grey_from_rgb(source);
 		break;
-	default: // stays black
+	default:
+		reset(source.get_height(), source.get_width(), ImageKind::grey, source.get_resolution_x(), source.get_resolution_y());
 		break;
 	}
 }

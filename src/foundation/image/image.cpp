@@ -6,16 +6,10 @@ namespace common {
 
 std::optional<std::int32_t> Image::get_bytes_per_pixel() const
 {
-	switch (get_type()) {
-	case ImageKind::grey:
-		return 1;
-	case ImageKind::colour:
-		return 3;
-	case ImageKind::four_bytes:
-		return 4;
-	default:
+	const ImageKind kind = get_type();
+	if (kind == ImageKind::none || kind == ImageKind::bitonal)
 		return std::nullopt;
-	}
+	return static_cast<std::int32_t>(compute_bytes_per_line(kind, 1));
 }
 
 void Image::Swap(Image& /*other*/)

@@ -85,7 +85,7 @@ private:
 		}
 	}
 
-	// Row by row.
+	// Row by row, and a cell of several rows in each of them.
 	std::vector<std::int32_t> get_cells(std::int32_t table_zone) const
 	{
 		std::vector<std::int32_t> cells;

@@ -6,7 +6,7 @@
 
 namespace {
 
-using WideTable = common::BasicTextTable<char16_t>;
+using common::WideTextTable;
 
 TEST(TextTable, LabelledTableOfTheDebugLogs)
 {
@@ -34,17 +34,17 @@ TEST(TextTable, LabelledTableWithoutBars)
 
 TEST(TextTable, CellsOfAPage)
 {
-	WideTable table(2, 1, false, true, true);
+	WideTextTable table(2, 1, false, true, true);
 	table.cells = {{u"ab"}, {u"c"}};
 	EXPECT_EQ(table.print(), u"-- + - + \nab | c\n-- + - + \n");
 	table.grid = false;
 	EXPECT_EQ(table.print(), u"ab \n c\n");
-	EXPECT_EQ(WideTable(0, 1, false, true, true).print(), u"\n\n\n");
+	EXPECT_EQ(WideTextTable(0, 1, false, true, true).print(), u"\n\n\n");
 }
 
 TEST(TextTable, CellsThatSpanOthers)
 {
-	WideTable table(2, 2, false, true, true);
+	WideTextTable table(2, 2, false, true, true);
 	table.cells = {{u"abcde", u"x"}, {u"", u"y"}};
 	table.column_spans[0][0] = 2;
 	table.row_spans[1][0] = 2;
@@ -58,7 +58,7 @@ TEST(TextTable, CellsThatSpanOthers)
 
 TEST(TextTable, SpansEndAtTheEdge)
 {
-	WideTable table(1, 1, false, true, true);
+	WideTextTable table(1, 1, false, true, true);
 	table.cells = {{u"abc"}};
 	const std::u16string expected = table.print();
 	table.column_spans = {{5}};

@@ -1,3 +1,4 @@
+#include "foundation/util/allocator_hooks.hpp"
 #include "foundation/util/metadata.hpp"
 #include "foundation/util/timer.hpp"
 
@@ -71,6 +72,17 @@ TEST(MetaDataTimer, SurvivesTheLossOfItsGroup)
 	}
 	ASSERT_EQ(metadata.nb_timing_groups(), 1);
 	EXPECT_EQ(names(metadata.timing_groups[0]), std::vector<std::string>{"step"});
+}
+
+TEST(MetaDataTimer, GoesWithoutItsRecordWhenMemoryIsShort)
+{
+	ocr::MetaData metadata;
+	{
+		const common::MetaDataTimer timer("a name that is too long to stand in the string itself", metadata);
+		common::allocator_hooks.malloc = [](std::size_t, void* (*)(std::size_t)) -> void* { return nullptr; };
+	}
+	common::allocator_hooks = common::default_allocator_hooks;
+	EXPECT_TRUE(metadata.timing_groups.at(0).empty());
 }
 
 TEST(MetaData, MapsAreAddedByKey)
