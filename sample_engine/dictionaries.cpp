@@ -78,7 +78,7 @@ void make_dictionaries_of(const Language& language, const std::vector<Font>& fon
 	std::cerr << "Dictionaries: " << language.folder << ", training" << std::endl;
 	ocr::FeatureTree dictionary = make_dictionary(characters, train_models(characters));
 	ocr::FeatureTreeWithClustering clusters = make_clustered_dictionary(characters, *dictionary.all_accurate_elems);
-	ocr::SameProba look_alikes = make_look_alike_table(find_trained_characters(language.tag));
+	ocr::SameProba look_alikes = make_look_alike_table(find_trained_characters(language.tag), language.tag);
 	common::create_directories(folder);
 	common::write_ressource_file(folder / "characters.bin", dictionary);
 	common::write_ressource_file(folder / "look_alikes.bin", look_alikes);

@@ -13,13 +13,12 @@ namespace {
 
 // clang-format off
 constexpr std::u16string_view groups[] = {
-	u"0Oo〇", u"Cc", u"Ss", u"Vv", u"Ww", u"Xx", u"Zz", u"1lI|｜",
+	u"0Oo〇", u"Cc", u"Ss", u"Vv", u"Ww", u"Xx", u"Zz", u"1lI|",
 	u"ぁあ", u"ぃい", u"ぅう", u"ぇえ", u"ぉお", u"っつ", u"ゃや", u"ゅゆ", u"ょよ", u"ゎわ",
 	u"ァア", u"ィイ", u"ゥウ", u"ォオ", u"ッツ", u"ャヤ", u"ュユ", u"ョヨ", u"ヮワ", u"ヶケ",
 	u"へヘ", u"べベ", u"ぺペ", u"りリ", u"口ロ囗", u"力カヵ", u"工エェ", u"二ニ", u"三ミ", u"夕タ", u"卜ト", u"厶ム",
-	u"一ー_-—", u".．・·", u"、丶ヽ", u",，'’‘`", u"\"“”",
-	u"!！", u"%％", u"&＆", u"(（", u")）", u"*＊", u"+＋", u"/／", u":：", u";；", u"=＝", u"?？", u"~～",
-	u"<＜〈", u">＞〉", u"[［〔", u"]］〕", u"{｛", u"}｝",
+	u"一ー_-—", u".・", u"、丶ヽ", u",，'’‘`", u"\"“”",
+	u"!！", u"?？", u"(（", u")）", u":：", u";；",
 };
 // clang-format on
 
@@ -32,12 +31,13 @@ std::u16string_view find_look_alikes(char16_t character)
 	return group == std::end(groups) ? std::u16string_view() : *group;
 }
 
-ocr::SameProba make_look_alike_table(const std::vector<ocr::RotatableChar>& dictionary)
+ocr::SameProba make_look_alike_table(const std::vector<ocr::RotatableChar>& dictionary, common::LanguageTag language)
 {
+	const bool writes_fullwidth_signs = language != common::LanguageTag::KOREAN;
 	const std::set<ocr::RotatableChar> known(dictionary.begin(), dictionary.end());
 	const auto is_reported = [&](ocr::RotatableChar character) {
 		const bool is_fullwidth_form = common::fullwidth_to_ascii(character.unicode) <= u'~' && character.unicode > u'~';
-		return known.contains(character) || (is_fullwidth_form && !character.is_rotated);
+		return known.contains(character) || (writes_fullwidth_signs && is_fullwidth_form && !character.is_rotated);
 	};
 	std::vector<std::pair<ocr::RotatableChar, std::vector<ocr::RotatableChar>>> entries;
 	for (const ocr::RotatableChar character : known) {

@@ -12,8 +12,8 @@ namespace sample {
 
 namespace {
 
-// Signs whose shape no ASCII character has
-constexpr std::u16string_view signs = u"〇、。…—“”「」『』【】〈〉《》〔〕※★☆●■▲▼◆→←↑↓";
+// Signs whose shape no ASCII character has. Filled ones are left out, since each dot would be one: a glyph has no size.
+constexpr std::u16string_view signs = u"〇、。…—“”「」『』【】〈〉《》※★☆→←↑↓";
 
 // The part of a code page that a national standard defined.
 struct NationalSet
@@ -22,20 +22,19 @@ struct NationalSet
 	std::uint8_t first_high_byte;
 	std::uint8_t last_high_byte;
 	std::uint8_t first_low_byte;
-	char16_t middle_dot;
 };
 
 NationalSet get_national_set(common::LanguageTag language)
 {
 	switch (language) {
 	case common::LanguageTag::JAPANESE:
-		return {common::jis_x_0208, 0x21, 0x74, 0x21, u'・'};
+		return {common::jis_x_0208, 0x21, 0x74, 0x21};
 	case common::LanguageTag::SCHINESE:
-		return {common::code_page_936, 0xB0, 0xF7, 0xA1, u'·'};
+		return {common::code_page_936, 0xB0, 0xF7, 0xA1};
 	case common::LanguageTag::TCHINESE:
-		return {common::code_page_950, 0xA4, 0xF9, 0x40, u'·'};
+		return {common::code_page_950, 0xA4, 0xF9, 0x40};
 	case common::LanguageTag::KOREAN:
-		return {common::code_page_949, 0xB0, 0xC8, 0xA1, u'·'};
+		return {common::code_page_949, 0xB0, 0xC8, 0xA1};
 	default:
 		throw common::TextError("there is no dictionary in this language");
 	}
@@ -44,17 +43,16 @@ NationalSet get_national_set(common::LanguageTag language)
 bool is_letter(char16_t character)
 {
 	constexpr std::u16string_view letter_like = u"々〆ー";
-	constexpr std::u16string_view kana_signs = u"・\u309B\u309C"; // the voicing marks look like full stops and quotes
+	constexpr std::u16string_view voicing_marks = u"゛゜"; // as like quotes and full stops as they are rare
 	const bool is_syllable = character >= u'가' && character <= u'힣';
 	const bool is_kana = common::is_hiragana(character) || common::is_katakana(character);
-	return is_syllable || (is_kana && kana_signs.find(character) == std::u16string_view::npos) || common::is_cjk_ideograph(character) ||
+	return is_syllable || (is_kana && voicing_marks.find(character) == std::u16string_view::npos) || common::is_cjk_ideograph(character) ||
 		letter_like.find(character) != std::u16string_view::npos;
 }
 
 std::set<char16_t> find_upright_characters(const NationalSet& set)
 {
 	std::set<char16_t> characters(signs.begin(), signs.end());
-	characters.insert(set.middle_dot);
 	for (char16_t character = u'!'; character <= u'~'; ++character)
 		characters.insert(character);
 	for (const common::CodePageRow& row : set.code_page) {
