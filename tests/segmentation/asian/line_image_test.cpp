@@ -131,6 +131,16 @@ TEST_F(LineImage, LosesTheRuleThatUnderlinesIt)
 	EXPECT_FALSE(common::find_black_row_range(common::BoxedImage(cleaned, {700, 80, 30, rule})));
 }
 
+// The removal of rules takes no image so long.
+TEST_F(LineImage, MayBeLongerThanAnyPage)
+{
+	const std::int32_t length = 70000;
+	ImageAsRuns page(20, length);
+	page.append_rectangle(5, 15, 0, 10);
+	page.append_rectangle(5, 15, length - 10, length);
+	EXPECT_EQ(clean(page.to_basic_image(), {}).atoms.size(), 2);
+}
+
 TEST_F(LineImage, LosesTheSparseSidesOfAColumn)
 {
 	ImageAsRuns column(60, 200);
