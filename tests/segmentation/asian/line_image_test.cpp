@@ -135,9 +135,11 @@ TEST_F(LineImage, LosesTheRuleThatUnderlinesIt)
 TEST_F(LineImage, MayBeLongerThanAnyPage)
 {
 	const std::int32_t length = 70000;
+	ImageAsRuns dot(10, 10);
+	dot.append_rectangle(0, 10, 0, 10);
 	ImageAsRuns page(20, length);
-	page.append_rectangle(5, 15, 0, 10);
-	page.append_rectangle(5, 15, length - 10, length);
+	page.unite(dot, 0, 5);
+	page.unite(dot, length - 10, 5);
 	EXPECT_EQ(clean(page.to_basic_image(), {}).atoms.size(), 2);
 }
 
