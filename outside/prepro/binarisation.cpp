@@ -48,7 +48,7 @@ class WindowLevels
 {
 public:
 	explicit WindowLevels(std::int32_t width) :
-		darkest_in_column(static_cast<std::size_t>(width + 2 * radius)), lightest_in_column(darkest_in_column.size()),
+		darkest_in_column(static_cast<std::size_t>(width + diameter)), lightest_in_column(darkest_in_column.size()),
 		row(darkest_in_column.size(), 255)
 	{}
 
@@ -73,12 +73,13 @@ public:
 		const std::uint8_t* light = lightest_in_column.data() + x;
 		const int darkest = std::min({dark[0], dark[1], dark[2], dark[3], dark[4]});
 		const int lightest = std::max({light[0], light[1], light[2], light[3], light[4]});
-		const int sides = std::max(row[x] + row[x + 2 * radius], above[x] + below[x]) / 2;
+		const int sides = std::max(row[x] + row[x + diameter], above[x] + below[x]) / 2;
 		return static_cast<std::uint8_t>(std::max((7 * darkest + 9 * lightest) / 16, sides - (lightest - darkest) / 4));
 	}
 
 private:
 	static constexpr std::int32_t radius = 2;
+	static constexpr std::int32_t diameter = 2 * radius;
 
 	void add_row(const std::uint8_t* levels, std::int32_t width)
 	{
