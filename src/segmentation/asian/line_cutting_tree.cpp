@@ -81,6 +81,9 @@ double LineCuttingTree::get_space_threshold()
 
 double LineCuttingTree::compute_space_threshold()
 {
+	// In characters. A line of one word has two classes of gaps all the same.
+	constexpr double narrowest_blank = 0.33;
+	constexpr double word_gap_factor = 0.6;
 	const bool is_korean = language == common::LanguageTag::KOREAN;
 	std::vector<double> distances = get_distances();
 	if (distances.empty())
@@ -90,7 +93,8 @@ double LineCuttingTree::compute_space_threshold()
 	std::erase_if(distances, [min_distance](double distance) { return distance < min_distance; });
 	log_distances("distance histogram afer small values have been removed: ", "spaces two", distances);
 
-	const double threshold = is_korean ? threshold_between_classes(distances) : threshold_of_character_width();
+	const double threshold = is_korean ? std::max(threshold_between_classes(distances), narrowest_blank * get_character_width())
+									   : word_gap_factor * get_character_width();
 	if (std::ostream* out = get_log()) {
 		*out << "std dev = " << standard_deviation(distances) << std::endl;
 		*out << "mean = " << pairwise_mean(distances) << std::endl;
@@ -110,7 +114,7 @@ std::vector<double> LineCuttingTree::get_distances() const
 }
 
 // Most characters are as wide as they are high.
-double LineCuttingTree::threshold_of_character_width() const
+double LineCuttingTree::get_character_width() const
 {
 	std::vector<double> square_widths;
 	double max_width = 0.0;
@@ -123,7 +127,7 @@ double LineCuttingTree::threshold_of_character_width() const
 			square_widths.push_back(width);
 		max_width = std::max(max_width, width);
 	});
-	return square_widths.empty() ? 0.4 * max_width : 0.6 * pairwise_mean(square_widths);
+	return square_widths.empty() ? max_width * 2.0 / 3.0 : pairwise_mean(square_widths);
 }
 
 void LineCuttingTree::log_distances(const char* heading, const char* title, const std::vector<double>& distances)

@@ -24,7 +24,7 @@ protected:
 private:
 	double compute_space_threshold();
 	std::vector<double> get_distances() const; // between the children of each node
-	double threshold_of_character_width() const;
+	double get_character_width() const;
 	void log_distances(const char* heading, const char* title, const std::vector<double>& distances);
 
 	common::LanguageTag language;

@@ -27,8 +27,9 @@ struct Line
 TEST(LineCuttingTree, CutsAtWordGaps)
 {
 	const Line lines[] = {
-		{"Korean blanks", LanguageTag::KOREAN, 20, 20, {2, 2, 10, 12}, 3.6, {3, 1, 1}},
-		{"narrow Korean blanks", LanguageTag::KOREAN, 20, 20, {4, 7, 4, 4}, 5.5, {2, 3}},
+		{"Korean blanks", LanguageTag::KOREAN, 20, 20, {2, 2, 10, 12}, 6.6, {3, 1, 1}},
+		{"narrow Korean blanks", LanguageTag::KOREAN, 20, 20, {4, 7, 4, 4}, 6.6, {2, 3}},
+		{"one Korean word", LanguageTag::KOREAN, 20, 20, {4, 6, 4, 4}, 6.6, {5}},
 		{"one distance for all", LanguageTag::KOREAN, 20, 20, {5, 5, 5}, 9.0, {4}},
 		{"small gaps are dropped", LanguageTag::KOREAN, 20, 20, {1, 3, 40}, 72.0, {4}},
 		{"Japanese, by the width", LanguageTag::JAPANESE, 20, 20, {2, 11, 12}, 12.0, {3, 1}},
