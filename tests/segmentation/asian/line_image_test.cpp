@@ -137,7 +137,7 @@ TEST_F(LineImage, MayBeLongerThanAnyPage)
 	const std::int32_t length = 70000;
 	ImageAsRuns dot(10, 10);
 	dot.append_rectangle(0, 10, 0, 10);
-	ImageAsRuns page(20, length);
+	ImageAsRuns page(length, 20);
 	page.unite(dot, 0, 5);
 	page.unite(dot, length - 10, 5);
 	EXPECT_EQ(clean(page.to_basic_image(), {}).atoms.size(), 2);
