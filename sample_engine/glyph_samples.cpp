@@ -21,24 +21,28 @@ struct Scan
 };
 constexpr Scan scans[] = {{0, 128}, {1, 60}, {1, 150}, {2, 90}, {2, 170}};
 
+common::BasicImage add_white_border(const common::BasicImage& image, std::int32_t border)
+{
+	common::BasicImage framed(image.get_height() + 2 * border, image.get_width() + 2 * border, common::ImageKind::grey);
+	framed.clear_to_white();
+	for (std::int32_t y = 0; y < image.get_height(); ++y)
+		std::copy_n(image.get_row(y), image.get_width(), framed.get_row(y + border) + border);
+	return framed;
+}
+
 // One pixel larger on each side
 common::BasicImage blur(const common::BasicImage& image)
 {
-	const std::int32_t width = image.get_width() + 2;
-	const std::int32_t height = image.get_height() + 2;
-	std::vector<std::uint16_t> sums(static_cast<std::size_t>(width) * static_cast<std::size_t>(height + 2), 4 * 255);
-	const auto sums_of_row = [&](std::int32_t y) { return sums.begin() + std::ptrdiff_t{y + 2} * width; };
-	for (std::int32_t y = 0; y < image.get_height(); ++y) {
-		const std::uint8_t* row = image.get_row(y);
-		const auto ink = [&](std::int32_t x) { return x < 0 || x >= image.get_width() ? 255 : row[x]; };
-		for (std::int32_t x = 0; x < width; ++x)
-			sums_of_row(y)[x] = static_cast<std::uint16_t>(ink(x - 2) + 2 * ink(x - 1) + ink(x));
-	}
-	common::BasicImage blurred(height, width, common::ImageKind::grey);
-	for (std::int32_t y = 0; y < height; ++y) {
-		const auto above = sums_of_row(y - 2);
-		for (std::int32_t x = 0; x < width; ++x)
-			blurred.get_row(y)[x] = static_cast<std::uint8_t>((above[x] + 2 * above[x + width] + above[x + 2 * width] + 8) / 16);
+	const common::BasicImage framed = add_white_border(image, 2);
+	common::BasicImage blurred(image.get_height() + 2, image.get_width() + 2, common::ImageKind::grey);
+	for (std::int32_t y = 0; y < blurred.get_height(); ++y) {
+		const std::uint8_t* above = framed.get_row(y);
+		const std::uint8_t* middle = framed.get_row(y + 1);
+		const std::uint8_t* below = framed.get_row(y + 2);
+		const auto add_column = [&](std::int32_t x) { return above[x] + 2 * middle[x] + below[x]; };
+		std::uint8_t* row = blurred.get_row(y);
+		for (std::int32_t x = 0; x < blurred.get_width(); ++x)
+			row[x] = static_cast<std::uint8_t>((add_column(x) + 2 * add_column(x + 1) + add_column(x + 2) + 8) / 16);
 	}
 	return blurred;
 }

@@ -1,17 +1,14 @@
 #include "sample_engine/model_training.hpp"
 
+#include "recognition/wide_vectors.hpp"
 #include "sample_engine/look_alikes.hpp"
 #include "sample_engine/parallel.hpp"
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
-
-#if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__)
-#define WITH_WIDE_VECTORS __attribute__((target_clones("avx2", "default")))
-#else
-#define WITH_WIDE_VECTORS
-#endif
+#include <utility>
 
 namespace sample {
 

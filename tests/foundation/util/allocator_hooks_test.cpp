@@ -15,7 +15,7 @@ int nb_frees = 0;
 
 class AllocatorHooksTest : public testing::Test
 {
-protected:
+public:
 	~AllocatorHooksTest() override { common::allocator_hooks = common::default_allocator_hooks; }
 };
 
