@@ -96,6 +96,7 @@ protected:
 		bool box_ends_inside = false; // the recogniser's flag for the direction of the line
 		bool is_suspicious = false;   // often only a part of a larger character
 		bool is_latin_sign = false;
+		bool has_full_stop = false;               // perhaps the recogniser has overlooked it
 		const SingleBlobResult* answer = nullptr; // the recogniser's newest, whatever it has read since
 	};
 
@@ -173,6 +174,7 @@ protected:
 	AsianCell create_asian_cell(StartPoint& start, std::int32_t max_nb_atoms);
 	AsianCell judge_cell(const SingleBlobResult& answer, const common::BoxEndsInside& ends_inside) const;
 	bool is_suspicious(char16_t character) const;
+	bool ends_with_full_stop(const AtomSpan& span, const Box& cell_box) const;
 	CutDecision decide_cut(const StartPoint& start, const AsianCells& cells) const;
 	AtomSpan find_cell_span(const StartPointKey& start, std::int32_t max_nb_atoms) const; // no atom: none fits
 	bool is_parted_from_previous(std::int32_t index) const;                               // by a wide gap, or as another word

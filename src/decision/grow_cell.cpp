@@ -95,7 +95,7 @@ EarlyStopOCRResultBuilder::AsianCells EarlyStopOCRResultBuilder::create_asian_ce
 			cells.may_go_on = true;
 		if (cell.proba > sure_proba && !cell.box_ends_inside && !cell.is_suspicious) {
 			log("got a good proba, breaking...");
-			if (!cell.has_latin_like_alternative)
+			if (!cell.has_latin_like_alternative && !cell.has_full_stop)
 				break;
 		}
 	}
@@ -137,6 +137,7 @@ EarlyStopOCRResultBuilder::AsianCell EarlyStopOCRResultBuilder::create_asian_cel
 	AsianCell cell = judge_cell(answer, ends_inside);
 	cell.nb_atoms = span.nb_atoms();
 	cell.box = image.box;
+	cell.has_full_stop = ends_with_full_stop(span, image.box);
 	if (cell.proba < min_proba) {
 		log("match proba too low, abort ");
 		return cell;
@@ -180,6 +181,18 @@ bool EarlyStopOCRResultBuilder::is_suspicious(char16_t character) const
 	return contains(u"\"'`|\u201C\u201D\u201E\u201F", character) || contains(u"かきくけこさしすせそたちつてとはひふほ", character) ||
 		contains(u"カキクケコサシスセソタチツテトハヒフヘホ力", character) ||
 		(input.language == common::LanguageTag::KOREAN && contains(u"017ACDIOlo", character));
+}
+
+// A dot or comma close behind a character, low on the line.
+bool EarlyStopOCRResultBuilder::ends_with_full_stop(const AtomSpan& span, const Box& cell_box) const
+{
+	constexpr double largest_width = 0.25; // in characters
+	constexpr double lowest_part = 0.3;    // of the cell
+	const std::int32_t last = span.end_atom - 1;
+	if (is_vertical() || span.nb_atoms() < 2 || first_pixel_of_atom(last) <= last_pixel_of_atom(last - 1))
+		return false;
+	const Box atom = clip_atom_box(span, last);
+	return atom.width() < largest_width * char_width_estimate && atom.top > cell_box.bottom - lowest_part * cell_box.height();
 }
 
 EarlyStopOCRResultBuilder::AtomSpan EarlyStopOCRResultBuilder::find_cell_span(const StartPointKey& start, std::int32_t max_nb_atoms) const
