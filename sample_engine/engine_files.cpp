@@ -51,9 +51,8 @@ ocr::FitFunction find_solution_fit(common::LanguageTag language)
 {
 	switch (language) {
 	case common::LanguageTag::JAPANESE:
-		return {0.003, -7.8};
 	case common::LanguageTag::TCHINESE:
-		return {0.002, -6.0};
+		return {0.003, -9.0};
 	default:
 		return {0.005, -13.0};
 	}

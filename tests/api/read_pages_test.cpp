@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <filesystem>
 #include <memory>
 #include <numeric>
@@ -166,30 +167,48 @@ TEST(ReadPages, EndsWhenTheHostCancels)
 	}
 }
 
+template <class GetPixel>
+BasicImage draw(std::int32_t size, common::ImageKind kind, GetPixel get_pixel)
+{
+	BasicImage image(size, size, kind);
+	for (std::int32_t y = 0; y < size; ++y)
+		for (std::int32_t x = 0; x < size; ++x)
+			image.set_pixel(x, y, static_cast<std::uint32_t>(get_pixel(x, y)));
+	return image;
+}
+
 TEST(ReadPages, TakesAnyImage)
 {
-	BasicImage black(600, 800, common::ImageKind::bitonal);
-	black.fill_black();
-	BasicImage noise(500, 500, common::ImageKind::grey);
+	using enum common::ImageKind;
 	std::mt19937 random;
-	for (std::int32_t y = 0; y < noise.get_height(); ++y)
-		for (std::int32_t x = 0; x < noise.get_width(); ++x)
-			noise.set_pixel(x, y, random() % 256);
-	BasicImage halftone(600, 600, common::ImageKind::bitonal);
-	for (std::int32_t y = 0; y < halftone.get_height(); ++y)
-		for (std::int32_t x = 0; x < halftone.get_width(); ++x)
-			halftone.set_pixel(x, y, x % 6 < 3 && y % 6 < 3 ? 1 : 0);
+	BasicImage black(600, 800, bitonal);
+	black.fill_black();
 	const BasicImage upside_down = common::rotate_90_clockwise(
 		common::rotate_90_clockwise(draw_page(LanguageTag::JAPANESE, "IPA Mincho", TextFlow::lines).get_image()));
+	const std::pair<const char*, BasicImage> pages[] = {
+		{"a white pixel", BasicImage(1, 1, bitonal)},
+		{"a black pixel", BasicImage(1, 1, colour)},
+		{"white", BasicImage(600, 800, bitonal)},
+		{"black", black},
+		{"a row", BasicImage(1, 5000, grey)},
+		{"grey noise", draw(500, grey, [&](auto, auto) { return random() % 256; })},
+		{"black noise", draw(300, bitonal, [&](auto, auto) { return random() % 10 < 3 ? 1 : 0; })},
+		{"halftone", draw(600, bitonal, [](auto x, auto y) { return x % 6 < 3 && y % 6 < 3 ? 1 : 0; })},
+		{"dashes", draw(400, bitonal, [](auto x, auto y) { return x % 12 < 3 && y % 20 < 14 ? 1 : 0; })},
+		{"a photograph",
+			draw(500, grey,
+				[&](auto x, auto y) {
+					const double light = 128 + 60 * std::sin(x / 40.0) * std::cos(y / 60.0) + (x * x + y * y < 90000 ? 50 : 0);
+					return light + static_cast<double>(random() % 16);
+				})},
+		{"text upside down", upside_down},
+	};
 
 	const Engine engine = load_engine("ja");
-	const BasicImage pages[] = {BasicImage(1, 1, common::ImageKind::bitonal), BasicImage(1, 1, common::ImageKind::colour),
-		BasicImage(600, 800, common::ImageKind::bitonal), BasicImage(1, 5000, common::ImageKind::grey), black, noise, halftone,
-		upside_down};
-	for (const BasicImage& page : pages) {
+	for (const auto& [what, page] : pages) {
 		const Result result(asian_create_ocr_result());
-		EXPECT_EQ(read(engine, result, page), ASIAN_OK) << asian_get_last_error(engine.get());
-		EXPECT_NE(asian_get_first_page(result.get()), -1);
+		EXPECT_EQ(read(engine, result, page), ASIAN_OK) << what << ": " << asian_get_last_error(engine.get());
+		EXPECT_NE(asian_get_first_page(result.get()), -1) << what;
 	}
 }
 

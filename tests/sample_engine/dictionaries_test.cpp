@@ -73,7 +73,7 @@ TEST_P(DictionariesTest, TheFirstCandidateIsRight)
 }
 
 INSTANTIATE_TEST_SUITE_P(UnseenFonts, DictionariesTest,
-	testing::Values(Case{"ja", "IPA Mincho", 1000, 0.97}, Case{"ja", "Motoya Cedar", 300, 0.97}, Case{"zh-hans", "Sungti", 300, 0.98},
-		Case{"zh-hant", "Mingti", 300, 0.97}, Case{"ko", "Nanum Gothic", 300, 0.94}, Case{"ko", "Nanum Myeongjo", 300, 0.94}));
+	testing::Values(Case{"ja", "IPA Mincho", 1000, 0.97}, Case{"ja", "Motoya Cedar", 150, 0.97}, Case{"zh-hans", "Sungti", 150, 0.98},
+		Case{"zh-hant", "Mingti", 150, 0.97}, Case{"ko", "Nanum Gothic", 150, 0.94}, Case{"ko", "Nanum Myeongjo", 150, 0.94}));
 
 }

@@ -36,7 +36,7 @@ private:
 	HeapEntry pop_node();
 	void visit_node(const NodeHandle& node, NodeData& data);
 	void visit_arc(const NodeHandle& source, const AverageProba& source_cost, const ArcHandle& arc);
-	NodeData& reach_node(const NodeHandle& node, const NodeHandle& parent, const AverageProba& cost);
+	void improve(NodeData& data, const NodeHandle& parent, const AverageProba& cost);
 
 	ExplicitWFST& graph;
 	const DistanceToEndMap& distances;
@@ -116,35 +116,35 @@ void AStarShortestPath::visit_node(const NodeHandle& node, NodeData& data)
 void AStarShortestPath::visit_arc(const NodeHandle& source, const AverageProba& source_cost, const ArcHandle& arc)
 {
 	const NodeHandle target = graph.get_destination(arc);
+	const auto [found, is_new] = result.nodes.try_emplace(target);
+	NodeData& data = found->second;
+	if (data.is_visited && log == nullptr)
+		return; // what follows it has been weighed already, so the arc's weight, which costs much, can't count
 	const AverageProba weight = graph.get_arc_weight(arc);
 	const AverageProba cost = extend(source_cost, weight);
 	if (log != nullptr)
 		log->visit_arc(source, target, weight, graph.get_arc_label(arc));
 
-	const NodeData& data = reach_node(target, source, cost);
+	if (is_new) {
+		data = {.cost = cost, .distance_to_end = distances.get_distance_to_end(target), .parent = source};
+		if (log != nullptr)
+			log->create_cost(cost);
+	} else if (is_better(cost, data.cost))
+		improve(data, source, cost);
 	if (!data.is_visited && is_better(extend(cost, data.distance_to_end), result.best_weight))
 		push_node(target, data);
 }
 
-// Keeps the best way to the node. One that was visited stays as it is: what follows it has been weighed already.
-AStarShortestPath::NodeData& AStarShortestPath::reach_node(const NodeHandle& node, const NodeHandle& parent, const AverageProba& cost)
+// A node that was visited stays as it is.
+void AStarShortestPath::improve(NodeData& data, const NodeHandle& parent, const AverageProba& cost)
 {
-	const auto [found, is_new] = result.nodes.try_emplace(node);
-	NodeData& data = found->second;
-	if (is_new) {
-		data = {.cost = cost, .distance_to_end = distances.get_distance_to_end(node), .parent = parent};
-		if (log != nullptr)
-			log->create_cost(cost);
-	} else if (is_better(cost, data.cost)) {
-		if (log != nullptr)
-			log->update_cost(cost, data.is_visited);
-		if (!data.is_visited) {
-			data.cost = cost;
-			data.parent = parent;
-			++data.time_stamp;
-		}
-	}
-	return data;
+	if (log != nullptr)
+		log->update_cost(cost, data.is_visited);
+	if (data.is_visited)
+		return;
+	data.cost = cost;
+	data.parent = parent;
+	++data.time_stamp;
 }
 
 ShortestPathResult compute_shortest_path(ExplicitWFST& graph, const DistanceToEndMap& distances, ShortestPathDebugLog* log)

@@ -131,6 +131,18 @@ TEST_F(LineImage, LosesTheRuleThatUnderlinesIt)
 	EXPECT_FALSE(common::find_black_row_range(common::BoxedImage(cleaned, {700, 80, 30, rule})));
 }
 
+// The removal of rules takes no image so long.
+TEST_F(LineImage, MayBeLongerThanAnyPage)
+{
+	const std::int32_t length = 70000;
+	ImageAsRuns dot(10, 10);
+	dot.append_rectangle(0, 10, 0, 10);
+	ImageAsRuns page(length, 20);
+	page.unite(dot, 0, 5);
+	page.unite(dot, length - 10, 5);
+	EXPECT_EQ(clean(page.to_basic_image(), {}).atoms.size(), 2);
+}
+
 TEST_F(LineImage, LosesTheSparseSidesOfAColumn)
 {
 	ImageAsRuns column(60, 200);
