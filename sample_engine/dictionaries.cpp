@@ -87,10 +87,10 @@ void make_dictionaries_of(const Language& language, const std::vector<Font>& fon
 
 }
 
-void make_dictionaries(const std::filesystem::path& data)
+void make_dictionaries(const std::filesystem::path& data, const std::vector<std::string>& fonts_left_out)
 {
 	for (const Language& language : languages) {
-		const std::vector<Font> fonts = find_fonts(language.tag, FontUse::training);
+		const std::vector<Font> fonts = find_fonts(language.tag, FontUse::training, fonts_left_out);
 		const std::string origin = describe_origin(fonts);
 		const std::filesystem::path folder = data / language.folder;
 		const std::filesystem::path origin_file = folder / "dictionaries_made_from.txt"; // written last

@@ -5,11 +5,14 @@
 
 #include <filesystem>
 #include <set>
+#include <string>
+#include <vector>
 
 namespace sample {
 
-// font_metrics.xml and font_metrics.bin of each language, for the characters of its bigram table.
-void make_font_metrics(const std::filesystem::path& data);
+// font_metrics.xml and font_metrics.bin of each language, for the characters of its dictionary and of its bigram table. They are made
+// again after the dictionaries.
+void make_font_metrics(const std::filesystem::path& data, const std::vector<std::string>& fonts_left_out);
 
 ocr::FontDescription describe_font(const Font& font, const std::set<char16_t>& characters); // those that it has
 

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <string>
 
 namespace sample {
 
@@ -66,11 +65,12 @@ std::span<const Font> all_fonts()
 	return fonts;
 }
 
-std::vector<Font> find_fonts(common::LanguageTag language, FontUse use)
+std::vector<Font> find_fonts(common::LanguageTag language, FontUse use, const std::vector<std::string>& left_out)
 {
 	std::vector<Font> found;
-	std::copy_if(std::begin(fonts), std::end(fonts), std::back_inserter(found),
-		[&](const Font& font) { return font.language == language && font.use == use; });
+	std::copy_if(std::begin(fonts), std::end(fonts), std::back_inserter(found), [&](const Font& font) {
+		return font.language == language && font.use == use && std::find(left_out.begin(), left_out.end(), font.name) == left_out.end();
+	});
 	return found;
 }
 

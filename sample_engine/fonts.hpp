@@ -3,6 +3,7 @@
 #include "results/interfaces/enumerations.hpp"
 
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -33,7 +34,7 @@ struct Font
 };
 
 std::span<const Font> all_fonts();
-std::vector<Font> find_fonts(common::LanguageTag language, FontUse use);
+std::vector<Font> find_fonts(common::LanguageTag language, FontUse use, const std::vector<std::string>& left_out = {});
 const Font& find_font(std::string_view name); // throws when there is none
 
 }

@@ -1,4 +1,5 @@
-// Makes the sample engine files and all that they need, out of the fonts and texts of Debian: make_sample_engine FOLDER
+// Makes the sample engine files and all that they need, out of the fonts and texts of Debian: make_sample_engine FOLDER [FONT]...
+// Nothing is trained with the fonts that are named; settings are chosen on pages printed in them.
 #include "sample_engine/bigram_tables.hpp"
 #include "sample_engine/dictionaries.hpp"
 #include "sample_engine/engine_files.hpp"
@@ -8,19 +9,22 @@
 
 #include <exception>
 #include <iostream>
+#include <string>
+#include <vector>
 
 int main(int argument_count, char** arguments)
 {
-	if (argument_count != 2) {
-		std::cerr << "usage: make_sample_engine FOLDER\n";
+	if (argument_count < 2) {
+		std::cerr << "usage: make_sample_engine FOLDER [FONT TO LEAVE OUT]...\n";
 		return 2;
 	}
 	const std::filesystem::path data = arguments[1];
+	const std::vector<std::string> fonts_left_out(arguments + 2, arguments + argument_count);
 	try {
-		sample::make_dictionaries(data);
+		sample::make_dictionaries(data, fonts_left_out);
 		sample::make_power_function(data);
 		sample::make_bigram_tables(data);
-		sample::make_font_metrics(data);
+		sample::make_font_metrics(data, fonts_left_out);
 		sample::make_korean_words(data);
 		sample::make_engine_files(data);
 	} catch (const std::exception& error) {

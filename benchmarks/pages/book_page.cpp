@@ -132,13 +132,9 @@ bool has_spaces(common::LanguageTag language)
 	return language == common::LanguageTag::KOREAN;
 }
 
-BookPrinter::BookPrinter(const std::filesystem::path& data, common::LanguageTag language, sample::FontUse used_fonts) :
-	fonts(sample::find_fonts(language, used_fonts))
-{
-	const auto* const entry = std::find_if(std::begin(sample::languages), std::end(sample::languages),
-		[&](const sample::Language& candidate) { return candidate.tag == language; });
-	paragraphs = read_paragraphs(data / "texts" / (std::string(entry->folder) + ".txt"), has_spaces(language));
-}
+BookPrinter::BookPrinter(const std::filesystem::path& text, const std::vector<sample::Font>& its_fonts) :
+	fonts(its_fonts), paragraphs(read_paragraphs(text, has_spaces(fonts.at(0).language)))
+{}
 
 BookPage BookPrinter::print(unsigned number, const PageStyle& style) const
 {

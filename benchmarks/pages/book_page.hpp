@@ -48,12 +48,11 @@ struct BookPage
 // Korean keeps the spaces between its words, the other languages have none.
 bool has_spaces(common::LanguageTag language);
 
-// Sets pages of the texts that no table was made of, in the fonts that nothing was trained with, or in the others: to choose a
-// setting on.
+// Sets pages of a text file, each in one of the fonts.
 class BookPrinter
 {
 public:
-	BookPrinter(const std::filesystem::path& data, common::LanguageTag language, sample::FontUse used_fonts);
+	BookPrinter(const std::filesystem::path& text, const std::vector<sample::Font>& its_fonts); // all of one language
 
 	// The same number gives the same page.
 	BookPage print(unsigned number, const PageStyle& style) const;

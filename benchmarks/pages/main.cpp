@@ -27,7 +27,10 @@ constexpr const char* usage = R"(usage: pages_benchmarks [OPTION]...
   --language ja|zh-hans|zh-hant|ko  this one alone; may be repeated, as the next two
   --condition clean|scan
   --flow lines|columns
-  --fonts testing|training  choose settings on the latter; testing
+  --text help|prose|last-prose  choose settings on prose, and look at the last once they are chosen; help
+  --fonts testing|training  testing
+  --font NAME     this one alone, of sample_engine/fonts; may be repeated. Settings are chosen in a font to train with, read with
+                  the data of "make_sample_engine FOLDER FONT", which wasn't
   --points N      size of the text; 10
   --spacing N     from character to character, in percent of the font's; 100
   --heading yes|no  of double size, above the text; no
@@ -46,7 +49,9 @@ struct Options
 	std::vector<sample::Language> languages;
 	std::vector<Condition> conditions;
 	std::vector<TextFlow> flows;
+	std::filesystem::path texts; // those of the sample data when empty
 	sample::FontUse used_fonts = sample::FontUse::testing;
+	std::vector<sample::Font> fonts; // in place of those
 	int points = 10;
 	double letter_spacing = 1.0;
 	bool has_heading = false;
@@ -89,6 +94,11 @@ void set_option(Options& options, std::string_view name, std::string_view value)
 		options.conditions.push_back(choose<Condition>(value, {{"clean", Condition::clean}, {"scan", Condition::scan}}));
 	else if (name == "--flow")
 		options.flows.push_back(choose<TextFlow>(value, {{"lines", TextFlow::lines}, {"columns", TextFlow::columns}}));
+	else if (name == "--text")
+		options.texts =
+			choose<const char*>(value, {{"help", ""}, {"prose", ASIAN_OCR_PROSE}, {"last-prose", ASIAN_OCR_PROSE "/last_check"}});
+	else if (name == "--font")
+		options.fonts.push_back(sample::find_font(value));
 	else if (name == "--fonts")
 		options.used_fonts =
 			choose<sample::FontUse>(value, {{"testing", sample::FontUse::testing}, {"training", sample::FontUse::training}});
@@ -107,9 +117,9 @@ void set_option(Options& options, std::string_view name, std::string_view value)
 	else if (name == "--errors")
 		options.nb_errors = parse_number(value);
 	else if (name == "--data")
-		options.data = value;
+		options.data = std::filesystem::absolute(value);
 	else if (name == "--engine")
-		options.engine = value;
+		options.engine = std::filesystem::absolute(value);
 	else if (name == "--pictures")
 		options.pictures = value;
 	else if (name == "--measure")
@@ -132,6 +142,16 @@ Options parse_options(int argument_count, char** arguments)
 	if (options.flows.empty())
 		options.flows = {TextFlow::lines, TextFlow::columns};
 	return options;
+}
+
+BookPrinter make_printer(const sample::Language& language, const Options& options)
+{
+	std::vector<sample::Font> fonts = options.fonts;
+	std::erase_if(fonts, [&](const sample::Font& font) { return font.language != language.tag; });
+	if (fonts.empty())
+		fonts = sample::find_fonts(language.tag, options.used_fonts);
+	const std::filesystem::path texts = options.texts.empty() ? options.data / "texts" : options.texts;
+	return {texts / (std::string(language.folder) + ".txt"), fonts};
 }
 
 std::string get_name(const PageStyle& style)
@@ -276,7 +296,7 @@ void print_report(const std::vector<Job>& jobs, std::size_t nb_listed)
 
 void measure(const sample::Language& language, const Options& options)
 {
-	const BookPrinter printer(options.data, language.tag, options.used_fonts);
+	const BookPrinter printer = make_printer(language, options);
 	const auto describe_page = [&](Condition condition, TextFlow flow) {
 		return PageStyle{language, condition, flow, options.points, options.letter_spacing, options.has_heading};
 	};
