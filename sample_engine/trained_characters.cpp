@@ -47,8 +47,13 @@ bool is_letter(char16_t character)
 {
 	constexpr std::u16string_view letter_like = u"々〆ー";
 	constexpr std::u16string_view voicing_marks = u"゛゜"; // as like quotes and full stops as they are rare
+	// Standards list them, but in text they are only parts of characters, which would fall apart.
+	constexpr std::u16string_view radicals =
+		u"丨丶丿亅亠亻冂冖冫凵勹匚匸卩宀夂夊屮巛廴廾彐彡彳忄扌攴攵氵灬爿犭疒癶礻糹纟罒艹虍衤覀讠辶釒钅阝隹飠饣髟";
 	const bool is_syllable = character >= u'가' && character <= u'힣';
 	const bool is_kana = common::is_hiragana(character) || common::is_katakana(character);
+	if (radicals.find(character) != std::u16string_view::npos)
+		return false;
 	return is_syllable || (is_kana && voicing_marks.find(character) == std::u16string_view::npos) || common::is_cjk_ideograph(character) ||
 		letter_like.find(character) != std::u16string_view::npos;
 }
