@@ -141,6 +141,11 @@ GlyphMetrics to_pixels(const FT_Glyph_Metrics& metrics, TextFlow flow, int pixel
 	};
 }
 
+bool is_full_stop_or_comma(char16_t character)
+{
+	return character == u'、' || character == u'。' || character == u'，' || character == u'．';
+}
+
 // In a column, unless the font has another glyph for it.
 bool lies_on_its_side(char16_t character)
 {
@@ -200,6 +205,19 @@ struct GlyphRenderer::Face
 		return face->glyph;
 	}
 
+	int pixels_per_em() const { return face->size->metrics.y_ppem; }
+
+	// Columns have full stops in the upper right of the cell, also where the font has no glyph for that.
+	GlyphMetrics measure(char16_t character, TextFlow flow) const
+	{
+		GlyphMetrics glyph = to_pixels(load(character, flow)->metrics, flow, pixels_per_em());
+		if (flow == TextFlow::columns && is_full_stop_or_comma(character) && glyph.left < 0.0) {
+			glyph.left = -glyph.left - glyph.width;
+			glyph.top = pixels_per_em() - glyph.top - glyph.height;
+		}
+		return glyph;
+	}
+
 	std::unique_ptr<FT_LibraryRec_, FT_Error (*)(FT_Library)> library;
 	FT_Face face; // released with the library
 	VerticalGlyphs vertical_glyphs;
@@ -226,19 +244,18 @@ bool GlyphRenderer::has_glyph(char16_t character) const
 
 GlyphMetrics GlyphRenderer::measure(char16_t character, TextFlow flow)
 {
-	return to_pixels(face->load(character, flow)->metrics, flow, face->face->size->metrics.y_ppem);
+	return face->measure(character, flow);
 }
 
 Glyph GlyphRenderer::render(char16_t character, TextFlow flow)
 {
 	if (flow == TextFlow::columns && lies_on_its_side(character) && !face->vertical_glyphs.find(face->find_glyph(character)))
-		return turn_clockwise(render(character), face->face->size->metrics.y_ppem);
-	const FT_GlyphSlot slot = face->load(character, flow);
-	const int pixels_per_em = face->face->size->metrics.y_ppem;
-	const GlyphMetrics metrics = to_pixels(slot->metrics, flow, pixels_per_em);
-	check(FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL), "draw a glyph");
+		return turn_clockwise(render(character), face->pixels_per_em());
+	const GlyphMetrics metrics = face->measure(character, flow);
+	const FT_GlyphSlot slot = face->face->glyph;
 	// A bitmap has its place in a line of text, whatever the flow.
-	const GlyphMetrics in_line = to_pixels(slot->metrics, TextFlow::lines, pixels_per_em);
+	const GlyphMetrics in_line = to_pixels(slot->metrics, TextFlow::lines, face->pixels_per_em());
+	check(FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL), "draw a glyph");
 	return {
 		.image = copy_bitmap(slot->bitmap),
 		.left = slot->bitmap_left + common::round_half_away_from_zero(metrics.left - in_line.left),
