@@ -88,8 +88,8 @@ std::shared_ptr<ocr::DecisionEngine> make_page_engine(const Language& language)
 	special_chars->language = language.tag;
 	const auto bigrams = std::make_shared<ocr::BigramModel>();
 	bigrams->settings.bigram_file_name = "bigrams.bin";
-	bigrams->settings.fit_proba_ = {-300.0, 3.0};
-	bigrams->settings.min_proba = 0.01;
+	bigrams->settings.fit_proba_ = {-300.0, 2.0};
+	bigrams->settings.min_proba = 0.05;
 	const auto typography = std::make_shared<ocr::TypographicalModel>();
 	typography->settings.font_metrics_file = font_metrics_file;
 	typography->settings.fitFunction = {80.0, -3.0}; // what the metrics' average_proba was measured with

@@ -15,6 +15,9 @@ namespace {
 // Signs whose shape no ASCII character has. Filled ones are left out, since each dot would be one: a glyph has no size.
 constexpr std::u16string_view signs = u"〇、。…—“”「」『』【】〈〉《》※★☆→←↑↓";
 
+// Signs within Latin text, which lies on its side in columns.
+constexpr std::u16string_view signs_on_their_side = u"\"%&+-/:;=";
+
 // The part of a code page that a national standard defined.
 struct NationalSet
 {
@@ -44,8 +47,13 @@ bool is_letter(char16_t character)
 {
 	constexpr std::u16string_view letter_like = u"々〆ー";
 	constexpr std::u16string_view voicing_marks = u"゛゜"; // as like quotes and full stops as they are rare
+	// Standards list them, but in text they are only parts of characters, which would fall apart.
+	constexpr std::u16string_view radicals =
+		u"丨丶丿亅亠亻冂冖冫凵勹匚匸卩宀夂夊屮巛廴廾彐彡彳忄扌攴攵氵灬爿犭疒癶礻糹纟罒艹虍衤覀讠辶釒钅阝隹飠饣髟";
 	const bool is_syllable = character >= u'가' && character <= u'힣';
 	const bool is_kana = common::is_hiragana(character) || common::is_katakana(character);
+	if (radicals.find(character) != std::u16string_view::npos)
+		return false;
 	return is_syllable || (is_kana && voicing_marks.find(character) == std::u16string_view::npos) || common::is_cjk_ideograph(character) ||
 		letter_like.find(character) != std::u16string_view::npos;
 }
@@ -75,6 +83,8 @@ std::vector<ocr::RotatableChar> find_trained_characters(common::LanguageTag lang
 		if (const ocr::RotatableChar in_column = common::get_vertical_text_char(character); in_column.is_rotated)
 			characters.insert(in_column);
 	}
+	for (const char16_t sign : signs_on_their_side)
+		characters.insert({sign, true});
 	return {characters.begin(), characters.end()};
 }
 

@@ -25,6 +25,9 @@ struct PageStyle
 	sample::Language language;
 	Condition condition = Condition::clean;
 	sample::TextFlow flow = sample::TextFlow::lines;
+	int points = 10;
+	double letter_spacing = 1.0; // factor of each character's advance
+	bool has_heading = false;    // of double size
 };
 
 struct TrueCharacter
@@ -34,7 +37,7 @@ struct TrueCharacter
 	std::optional<common::BasicBox<double>> ink; // none for a space
 };
 
-// A5 at 300 dpi, 10 points, about 1,200 characters.
+// A5 at 300 dpi; about 1,200 characters of 10 points.
 struct BookPage
 {
 	common::BasicImage image; // grey
@@ -45,11 +48,12 @@ struct BookPage
 // Korean keeps the spaces between its words, the other languages have none.
 bool has_spaces(common::LanguageTag language);
 
-// Sets pages of the texts that no table was made of, in the fonts that nothing was trained with.
+// Sets pages of the texts that no table was made of, in the fonts that nothing was trained with, or in the others: to choose a
+// setting on.
 class BookPrinter
 {
 public:
-	BookPrinter(const std::filesystem::path& data, common::LanguageTag language);
+	BookPrinter(const std::filesystem::path& data, common::LanguageTag language, sample::FontUse used_fonts);
 
 	// The same number gives the same page.
 	BookPage print(unsigned number, const PageStyle& style) const;

@@ -27,6 +27,10 @@ constexpr const char* usage = R"(usage: pages_benchmarks [OPTION]...
   --language ja|zh-hans|zh-hant|ko  this one alone; may be repeated, as the next two
   --condition clean|scan
   --flow lines|columns
+  --fonts testing|training  choose settings on the latter; testing
+  --points N      size of the text; 10
+  --spacing N     from character to character, in percent of the font's; 100
+  --heading yes|no  of double size, above the text; no
   --pages N       of each kind; 8
   --first N       number of the first page; 0
   --threads N     as many as the machine has
@@ -42,6 +46,10 @@ struct Options
 	std::vector<sample::Language> languages;
 	std::vector<Condition> conditions;
 	std::vector<TextFlow> flows;
+	sample::FontUse used_fonts = sample::FontUse::testing;
+	int points = 10;
+	double letter_spacing = 1.0;
+	bool has_heading = false;
 	unsigned nb_pages = 8;
 	unsigned first_page = 0;
 	unsigned nb_threads = std::max(std::thread::hardware_concurrency(), 1U);
@@ -81,6 +89,15 @@ void set_option(Options& options, std::string_view name, std::string_view value)
 		options.conditions.push_back(choose<Condition>(value, {{"clean", Condition::clean}, {"scan", Condition::scan}}));
 	else if (name == "--flow")
 		options.flows.push_back(choose<TextFlow>(value, {{"lines", TextFlow::lines}, {"columns", TextFlow::columns}}));
+	else if (name == "--fonts")
+		options.used_fonts =
+			choose<sample::FontUse>(value, {{"testing", sample::FontUse::testing}, {"training", sample::FontUse::training}});
+	else if (name == "--points")
+		options.points = static_cast<int>(parse_number(value));
+	else if (name == "--spacing")
+		options.letter_spacing = parse_number(value) / 100.0;
+	else if (name == "--heading")
+		options.has_heading = choose<bool>(value, {{"yes", true}, {"no", false}});
 	else if (name == "--pages")
 		options.nb_pages = parse_number(value);
 	else if (name == "--first")
@@ -259,10 +276,13 @@ void print_report(const std::vector<Job>& jobs, std::size_t nb_listed)
 
 void measure(const sample::Language& language, const Options& options)
 {
-	const BookPrinter printer(options.data, language.tag);
+	const BookPrinter printer(options.data, language.tag, options.used_fonts);
+	const auto describe_page = [&](Condition condition, TextFlow flow) {
+		return PageStyle{language, condition, flow, options.points, options.letter_spacing, options.has_heading};
+	};
 	const PageReader reader(options.engine.empty() ? options.data / language.folder / "engine.bin" : options.engine);
 	if (options.measures_speed) {
-		measure_speed(reader, printer, {language, options.conditions.front(), options.flows.front()}, options.nb_threads);
+		measure_speed(reader, printer, describe_page(options.conditions.front(), options.flows.front()), options.nb_threads);
 		return;
 	}
 	std::vector<Job> jobs;
@@ -270,7 +290,7 @@ void measure(const sample::Language& language, const Options& options)
 		for (const TextFlow flow : options.flows)
 			for (unsigned page = 0; page < options.nb_pages; ++page)
 				if (flow == TextFlow::lines || language.tag != common::LanguageTag::KOREAN)
-					jobs.push_back({{language, condition, flow}, options.first_page + page});
+					jobs.push_back({describe_page(condition, flow), options.first_page + page});
 	run_all(jobs, reader, printer, options);
 	print_report(jobs, options.nb_errors);
 }
