@@ -31,6 +31,11 @@ constexpr const char* usage = R"(usage: pages_benchmarks [OPTION]...
   --points N      size of the text; 10
   --spacing N     from character to character, in percent of the font's; 100
   --heading yes|no  of double size, above the text; no
+  --ink N         grey level of the text; 0
+  --paper N       grey level of the page; 255
+  --shadow N      grey levels by which the page gets darker to the right; 0
+  --blur N        of scans, in hundredths of a pixel; 70 to 120 by page
+  --noise N       of scans, in grey levels; 8
   --pages N       of each kind; 8
   --first N       number of the first page; 0
   --threads N     as many as the machine has
@@ -50,6 +55,9 @@ struct Options
 	int points = 10;
 	double letter_spacing = 1.0;
 	bool has_heading = false;
+	test_support::Tones tones;
+	std::optional<double> blur;
+	double noise = 8.0;
 	unsigned nb_pages = 8;
 	unsigned first_page = 0;
 	unsigned nb_threads = std::max(std::thread::hardware_concurrency(), 1U);
@@ -98,6 +106,16 @@ void set_option(Options& options, std::string_view name, std::string_view value)
 		options.letter_spacing = parse_number(value) / 100.0;
 	else if (name == "--heading")
 		options.has_heading = choose<bool>(value, {{"yes", true}, {"no", false}});
+	else if (name == "--ink")
+		options.tones.ink = parse_number(value);
+	else if (name == "--paper")
+		options.tones.paper = parse_number(value);
+	else if (name == "--shadow")
+		options.tones.shadow = parse_number(value);
+	else if (name == "--blur")
+		options.blur = parse_number(value) / 100.0;
+	else if (name == "--noise")
+		options.noise = parse_number(value);
 	else if (name == "--pages")
 		options.nb_pages = parse_number(value);
 	else if (name == "--first")
@@ -278,7 +296,8 @@ void measure(const sample::Language& language, const Options& options)
 {
 	const BookPrinter printer(options.data, language.tag, options.used_fonts);
 	const auto describe_page = [&](Condition condition, TextFlow flow) {
-		return PageStyle{language, condition, flow, options.points, options.letter_spacing, options.has_heading};
+		return PageStyle{language, condition, flow, options.points, options.letter_spacing, options.has_heading, options.tones,
+			options.blur, options.noise};
 	};
 	const PageReader reader(options.engine.empty() ? options.data / language.folder / "engine.bin" : options.engine);
 	if (options.measures_speed) {
