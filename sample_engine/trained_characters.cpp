@@ -15,6 +15,9 @@ namespace {
 // Signs whose shape no ASCII character has. Filled ones are left out, since each dot would be one: a glyph has no size.
 constexpr std::u16string_view signs = u"〇、。…—“”「」『』【】〈〉《》※★☆→←↑↓";
 
+// Signs within Latin text, which lies on its side in columns.
+constexpr std::u16string_view signs_on_their_side = u"\"%&+-/:;=";
+
 // The part of a code page that a national standard defined.
 struct NationalSet
 {
@@ -80,6 +83,8 @@ std::vector<ocr::RotatableChar> find_trained_characters(common::LanguageTag lang
 		if (const ocr::RotatableChar in_column = common::get_vertical_text_char(character); in_column.is_rotated)
 			characters.insert(in_column);
 	}
+	for (const char16_t sign : signs_on_their_side)
+		characters.insert({sign, true});
 	return {characters.begin(), characters.end()};
 }
 

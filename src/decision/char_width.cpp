@@ -7,11 +7,11 @@ namespace ocr {
 
 namespace {
 
-// A character of full width, and how much wider the widest ones are.
+// A character of full width, and how much wider the widest ones are. None is higher.
 struct ReferenceCharacter
 {
 	char16_t character = 0; // 0: the language has none
-	double factor = 1.0;
+	double width_factor = 1.0;
 };
 
 ReferenceCharacter reference_character_of(common::LanguageTag language)
@@ -46,7 +46,8 @@ void EarlyStopOCRResultBuilder::update_char_width_estimate(const Box& cell_box, 
 		(stretches_cells && character <= last_latin))
 		return;
 	const ReferenceCharacter reference = reference_character_of(input.language);
-	const double full_extent = reference.factor * extent_along(input.font_metrics->get_average_glyph_box(reference.character, false));
+	const double factor = is_vertical() ? 1.0 : reference.width_factor;
+	const double full_extent = factor * extent_along(input.font_metrics->get_average_glyph_box(reference.character, false));
 	const double extent = extent_along(input.font_metrics->get_average_glyph_box(character, false));
 	if (full_extent <= 0.0 || extent <= 0.0)
 		return; // unknown to the fonts
