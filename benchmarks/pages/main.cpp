@@ -26,7 +26,7 @@ using sample::TextFlow;
 constexpr const char* usage = R"(usage: pages_benchmarks [OPTION]...
   --language ja|zh-hans|zh-hant|ko  this one alone; may be repeated, as the next two
   --condition clean|scan
-  --flow lines|columns
+  --flow lines|columns  Korean has lines alone
   --fonts testing|training  choose settings on the latter; testing
   --points N      size of the text; 10
   --spacing N     from character to character, in percent of the font's; 100
@@ -140,7 +140,7 @@ Options parse_options(int argument_count, char** arguments)
 {
 	Options options;
 	if (argument_count % 2 == 0)
-		throw common::TextError("an option lacks its value, or --help");
+		throw common::TextError("each option has a value");
 	for (int i = 1; i < argument_count; i += 2)
 		set_option(options, arguments[i], arguments[i + 1]);
 	if (options.languages.empty())
@@ -318,6 +318,10 @@ void measure(const sample::Language& language, const Options& options)
 
 int main(int argument_count, char** arguments)
 {
+	if (argument_count == 2 && std::string_view(arguments[1]) == "--help") {
+		std::cout << usage;
+		return 0;
+	}
 	Options options;
 	try {
 		options = parse_options(argument_count, arguments);
