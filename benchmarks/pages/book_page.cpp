@@ -110,7 +110,7 @@ void turn(BasicBox<double>& box, double degrees)
 	const double y = (box.top + box.bottom - page_height) / 2.0;
 	const double to_right = x * std::cos(angle) - y * std::sin(angle) - x;
 	const double down = x * std::sin(angle) + y * std::cos(angle) - y;
-	box = {box.right + to_right, box.bottom + down, box.left + to_right, box.top + down};
+	box = moved(box, to_right, down);
 }
 
 void make_scan(BookPage& page, const PageStyle& style, std::mt19937& random)
