@@ -61,21 +61,17 @@ bool is_turned(const GlyphMetrics& in_column, const GlyphMetrics& in_line)
 		std::abs(in_column.height - in_line.width) < tolerance;
 }
 
-// Columns have them in the upper right of the cell, also where the font has no glyph for that.
-void place_full_stop(GlyphMetrics& in_column)
+// Dictionaries are made anew when glyphs are drawn in another way.
+bool is_newer_than_dictionary(const std::filesystem::path& metrics)
 {
-	if (in_column.left >= 0.0)
-		return;
-	in_column.left = -in_column.left - in_column.width;
-	in_column.top = in_column.advance - in_column.top - in_column.height;
+	return std::filesystem::exists(metrics) &&
+		std::filesystem::last_write_time(metrics) >= std::filesystem::last_write_time(metrics.parent_path() / "characters.bin");
 }
 
 ocr::GlyphMetrics describe_glyph(GlyphRenderer& renderer, char16_t character)
 {
 	const GlyphMetrics in_line = renderer.measure(character, TextFlow::lines);
-	GlyphMetrics in_column = renderer.measure(character, TextFlow::columns);
-	if (character == u'、' || character == u'。')
-		place_full_stop(in_column);
+	const GlyphMetrics in_column = renderer.measure(character, TextFlow::columns);
 	return {
 		.horizontal_box = find_box(in_line),
 		.vertical_box = find_box(in_column),
@@ -93,11 +89,6 @@ std::vector<std::pair<std::pair<char16_t, char16_t>, std::int32_t>> find_kerning
 			if (const std::int16_t distance = to_units(renderer.get_kerning(first, second)); distance != 0)
 				kerning.push_back({{first, second}, distance});
 	return kerning;
-}
-
-bool is_newer(const std::filesystem::path& file, const std::filesystem::path& other)
-{
-	return std::filesystem::exists(file) && std::filesystem::last_write_time(file) >= std::filesystem::last_write_time(other);
 }
 
 }
@@ -124,7 +115,7 @@ void make_font_metrics(const std::filesystem::path& data, const std::vector<std:
 {
 	for (const Language& language : languages) {
 		const std::filesystem::path folder = data / language.folder;
-		if (is_newer(folder / "font_metrics.bin", folder / "characters.bin"))
+		if (is_newer_than_dictionary(folder / "font_metrics.bin"))
 			continue;
 		std::cerr << "Font metrics: " << language.folder << std::endl;
 		const std::set<char16_t> characters = find_characters(language, folder);

@@ -22,6 +22,7 @@ namespace sample {
 namespace {
 
 constexpr double units_per_pixel = 64.0;
+constexpr double top_of_em = 0.88; // above the base line
 
 void check(FT_Error error, const std::string& what)
 {
@@ -123,16 +124,26 @@ common::BasicImage copy_bitmap(const FT_Bitmap& bitmap)
 	return image;
 }
 
-GlyphMetrics to_pixels(const FT_Glyph_Metrics& metrics, TextFlow flow)
+// Columns put the middle of each em on their own. The tables that fonts have for columns are not asked: some hold another
+// font's, so that characters would lie on each other.
+GlyphMetrics to_pixels(const FT_Glyph_Metrics& metrics, TextFlow flow, int pixels_per_em)
 {
 	const bool in_line = flow == TextFlow::lines;
+	const double left = static_cast<double>(metrics.horiBearingX) / units_per_pixel;
+	const double top = static_cast<double>(-metrics.horiBearingY) / units_per_pixel;
+	const double width_of_cell = static_cast<double>(metrics.horiAdvance) / units_per_pixel;
 	return {
-		.left = static_cast<double>(in_line ? metrics.horiBearingX : metrics.vertBearingX) / units_per_pixel,
-		.top = static_cast<double>(in_line ? -metrics.horiBearingY : metrics.vertBearingY) / units_per_pixel,
+		.left = in_line ? left : left - width_of_cell / 2,
+		.top = in_line ? top : top + top_of_em * pixels_per_em,
 		.width = static_cast<double>(metrics.width) / units_per_pixel,
 		.height = static_cast<double>(metrics.height) / units_per_pixel,
-		.advance = static_cast<double>(in_line ? metrics.horiAdvance : metrics.vertAdvance) / units_per_pixel,
+		.advance = in_line ? width_of_cell : static_cast<double>(metrics.vertAdvance) / units_per_pixel,
 	};
+}
+
+bool is_full_stop_or_comma(char16_t character)
+{
+	return character == u'、' || character == u'。' || character == u'，' || character == u'．';
 }
 
 // In a column, unless the font has another glyph for it.
@@ -145,7 +156,7 @@ bool lies_on_its_side(char16_t character)
 // From a line into a column, with the middle of the em on the middle of the column.
 Glyph turn_clockwise(const Glyph& glyph, int pixels_per_em)
 {
-	constexpr double middle_of_em = 0.38; // above the base line
+	constexpr double middle_of_em = top_of_em - 0.5;
 	return {
 		.image = common::rotate_90_clockwise(glyph.image),
 		.left = -(glyph.top + glyph.image.get_height()) - common::round_half_away_from_zero(middle_of_em * pixels_per_em),
@@ -194,6 +205,19 @@ struct GlyphRenderer::Face
 		return face->glyph;
 	}
 
+	int pixels_per_em() const { return face->size->metrics.y_ppem; }
+
+	// Columns have full stops in the upper right of the cell, also where the font has no glyph for that.
+	GlyphMetrics measure(char16_t character, TextFlow flow) const
+	{
+		GlyphMetrics glyph = to_pixels(load(character, flow)->metrics, flow, pixels_per_em());
+		if (flow == TextFlow::columns && is_full_stop_or_comma(character) && glyph.left < 0.0) {
+			glyph.left = -glyph.left - glyph.width;
+			glyph.top = pixels_per_em() - glyph.top - glyph.height;
+		}
+		return glyph;
+	}
+
 	std::unique_ptr<FT_LibraryRec_, FT_Error (*)(FT_Library)> library;
 	FT_Face face; // released with the library
 	VerticalGlyphs vertical_glyphs;
@@ -220,18 +244,18 @@ bool GlyphRenderer::has_glyph(char16_t character) const
 
 GlyphMetrics GlyphRenderer::measure(char16_t character, TextFlow flow)
 {
-	return to_pixels(face->load(character, flow)->metrics, flow);
+	return face->measure(character, flow);
 }
 
 Glyph GlyphRenderer::render(char16_t character, TextFlow flow)
 {
 	if (flow == TextFlow::columns && lies_on_its_side(character) && !face->vertical_glyphs.find(face->find_glyph(character)))
-		return turn_clockwise(render(character), face->face->size->metrics.y_ppem);
-	const FT_GlyphSlot slot = face->load(character, flow);
-	const GlyphMetrics metrics = to_pixels(slot->metrics, flow);
-	check(FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL), "draw a glyph");
+		return turn_clockwise(render(character), face->pixels_per_em());
+	const GlyphMetrics metrics = face->measure(character, flow);
+	const FT_GlyphSlot slot = face->face->glyph;
 	// A bitmap has its place in a line of text, whatever the flow.
-	const GlyphMetrics in_line = to_pixels(slot->metrics, TextFlow::lines);
+	const GlyphMetrics in_line = to_pixels(slot->metrics, TextFlow::lines, face->pixels_per_em());
+	check(FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL), "draw a glyph");
 	return {
 		.image = copy_bitmap(slot->bitmap),
 		.left = slot->bitmap_left + common::round_half_away_from_zero(metrics.left - in_line.left),

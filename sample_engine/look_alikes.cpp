@@ -37,7 +37,7 @@ ocr::SameProba make_look_alike_table(const std::vector<ocr::RotatableChar>& dict
 	const std::set<ocr::RotatableChar> known(dictionary.begin(), dictionary.end());
 	const auto is_reported = [&](ocr::RotatableChar character) {
 		const bool is_fullwidth_form = common::fullwidth_to_ascii(character.unicode) <= u'~' && character.unicode > u'~';
-		return known.contains(character) || (writes_fullwidth_signs && is_fullwidth_form && !character.is_rotated);
+		return known.contains(character) || (writes_fullwidth_signs && is_fullwidth_form);
 	};
 	std::vector<std::pair<ocr::RotatableChar, std::vector<ocr::RotatableChar>>> entries;
 	for (const ocr::RotatableChar character : known) {

@@ -110,16 +110,15 @@ void turn(BasicBox<double>& box, double degrees)
 	const double y = (box.top + box.bottom - page_height) / 2.0;
 	const double to_right = x * std::cos(angle) - y * std::sin(angle) - x;
 	const double down = x * std::sin(angle) + y * std::cos(angle) - y;
-	box = {box.right + to_right, box.bottom + down, box.left + to_right, box.top + down};
+	box = moved(box, to_right, down);
 }
 
-void make_scan(BookPage& page, std::mt19937& random)
+void make_scan(BookPage& page, const PageStyle& style, std::mt19937& random)
 {
 	constexpr double max_degrees = 0.8;
-	constexpr double noise = 8.0; // grey levels
 	const double degrees = std::uniform_real_distribution<double>(-max_degrees, max_degrees)(random);
-	const double blur = std::uniform_real_distribution<double>(0.7, 1.2)(random); // pixels
-	page.image = test_support::scan(page.image, degrees, blur, noise);
+	const double usual_blur = std::uniform_real_distribution<double>(0.7, 1.2)(random);
+	page.image = test_support::scan(page.image, degrees, style.blur.value_or(usual_blur));
 	for (TrueCharacter& character : page.text)
 		if (character.ink)
 			turn(*character.ink, degrees);
@@ -178,7 +177,10 @@ BookPage BookPrinter::print(unsigned number, const PageStyle& style) const
 	BookPage page{paper.get_image(), list_text(lines, paper, has_spaces(style.language.tag)), paper.get_nb_lines()};
 	std::mt19937 random(number);
 	if (style.condition == Condition::scan)
-		make_scan(page, random);
+		make_scan(page, style, random);
+	page.image = test_support::relight(page.image, style.tones);
+	if (style.condition == Condition::scan)
+		page.image = test_support::scan(page.image, 0.0, 0.0, style.noise);
 	return page;
 }
 

@@ -5,6 +5,7 @@
 #include "sample_engine/fonts.hpp"
 #include "sample_engine/glyphs.hpp"
 #include "sample_engine/languages.hpp"
+#include "tests/support/text_page.hpp"
 
 #include <cstdint>
 #include <filesystem>
@@ -28,6 +29,9 @@ struct PageStyle
 	int points = 10;
 	double letter_spacing = 1.0; // factor of each character's advance
 	bool has_heading = false;    // of double size
+	test_support::Tones tones{};
+	std::optional<double> blur{}; // of a scan, in pixels; without it each page has its own
+	double noise = 8.0;           // of a scan, in grey levels
 };
 
 struct TrueCharacter

@@ -91,11 +91,6 @@ std::vector<Pair> align(const std::vector<TrueCharacter>& truth, const std::vect
 	return pairs;
 }
 
-BasicPoint<double> get_middle(const BasicBox<double>& box)
-{
-	return {(box.left + box.right) / 2, (box.top + box.bottom) / 2};
-}
-
 int find_line_at(BasicPoint<double> point, const BookPage& page)
 {
 	int line = 0;

@@ -26,7 +26,7 @@ using sample::TextFlow;
 constexpr const char* usage = R"(usage: pages_benchmarks [OPTION]...
   --language ja|zh-hans|zh-hant|ko  this one alone; may be repeated, as the next two
   --condition clean|scan
-  --flow lines|columns
+  --flow lines|columns  Korean has lines alone
   --text help|prose|last-prose  choose settings on prose, and look at the last once they are chosen; help
   --fonts testing|training  testing
   --font NAME     this one alone, of sample_engine/fonts; may be repeated. Settings are chosen in a font to train with, read with
@@ -34,6 +34,11 @@ constexpr const char* usage = R"(usage: pages_benchmarks [OPTION]...
   --points N      size of the text; 10
   --spacing N     from character to character, in percent of the font's; 100
   --heading yes|no  of double size, above the text; no
+  --ink N         grey level of the text; 0
+  --paper N       grey level of the page; 255
+  --shadow N      grey levels by which the page gets darker to the right; 0
+  --blur N        of scans, in hundredths of a pixel; 70 to 120 by page
+  --noise N       of scans, in grey levels; 8
   --pages N       of each kind; 8
   --first N       number of the first page; 0
   --threads N     as many as the machine has
@@ -55,6 +60,9 @@ struct Options
 	int points = 10;
 	double letter_spacing = 1.0;
 	bool has_heading = false;
+	test_support::Tones tones;
+	std::optional<double> blur;
+	double noise = 8.0;
 	unsigned nb_pages = 8;
 	unsigned first_page = 0;
 	unsigned nb_threads = std::max(std::thread::hardware_concurrency(), 1U);
@@ -108,6 +116,16 @@ void set_option(Options& options, std::string_view name, std::string_view value)
 		options.letter_spacing = parse_number(value) / 100.0;
 	else if (name == "--heading")
 		options.has_heading = choose<bool>(value, {{"yes", true}, {"no", false}});
+	else if (name == "--ink")
+		options.tones.ink = parse_number(value);
+	else if (name == "--paper")
+		options.tones.paper = parse_number(value);
+	else if (name == "--shadow")
+		options.tones.shadow = parse_number(value);
+	else if (name == "--blur")
+		options.blur = parse_number(value) / 100.0;
+	else if (name == "--noise")
+		options.noise = parse_number(value);
 	else if (name == "--pages")
 		options.nb_pages = parse_number(value);
 	else if (name == "--first")
@@ -132,7 +150,7 @@ Options parse_options(int argument_count, char** arguments)
 {
 	Options options;
 	if (argument_count % 2 == 0)
-		throw common::TextError("an option lacks its value, or --help");
+		throw common::TextError("each option has a value");
 	for (int i = 1; i < argument_count; i += 2)
 		set_option(options, arguments[i], arguments[i + 1]);
 	if (options.languages.empty())
@@ -298,7 +316,8 @@ void measure(const sample::Language& language, const Options& options)
 {
 	const BookPrinter printer = make_printer(language, options);
 	const auto describe_page = [&](Condition condition, TextFlow flow) {
-		return PageStyle{language, condition, flow, options.points, options.letter_spacing, options.has_heading};
+		return PageStyle{language, condition, flow, options.points, options.letter_spacing, options.has_heading, options.tones,
+			options.blur, options.noise};
 	};
 	const PageReader reader(options.engine.empty() ? options.data / language.folder / "engine.bin" : options.engine);
 	if (options.measures_speed) {
@@ -319,6 +338,10 @@ void measure(const sample::Language& language, const Options& options)
 
 int main(int argument_count, char** arguments)
 {
+	if (argument_count == 2 && std::string_view(arguments[1]) == "--help") {
+		std::cout << usage;
+		return 0;
+	}
 	Options options;
 	try {
 		options = parse_options(argument_count, arguments);

@@ -16,11 +16,6 @@ namespace ocr {
 
 using common::BasicImage;
 
-common::BasicBox<double> EarlyStopOCRResultBuilder::moved(const Box& box, double dx, double dy)
-{
-	return {.right = box.right + dx, .bottom = box.bottom + dy, .left = box.left + dx, .top = box.top + dy};
-}
-
 bool EarlyStopOCRResultBuilder::is_vertical() const
 {
 	return input.text.get_text_direction() == common::TextDirection::vertical;

@@ -41,9 +41,8 @@ double square(double value)
 void EarlyStopOCRResultBuilder::update_char_width_estimate(const Box& cell_box, char16_t character)
 {
 	constexpr double narrow_character = 0.6; // of a full one; its width says little
-	constexpr char16_t last_latin = 0x024F;
 	if (!input.font_metrics || common::is_kana_size_variant(character) || common::is_punctuation_or_symbol(character) ||
-		(stretches_cells && character <= last_latin))
+		(stretches_cells && common::is_in_latin_blocks(character)))
 		return;
 	const ReferenceCharacter reference = reference_character_of(input.language);
 	const double factor = is_vertical() ? 1.0 : reference.width_factor;

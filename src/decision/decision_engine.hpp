@@ -35,6 +35,15 @@ struct DecisionEngineParts
 	std::vector<std::shared_ptr<LanguageModel>> language_models_step1; // few states: these graphs are expanded whole
 	std::vector<std::shared_ptr<LanguageModel>> language_models_step2;
 	std::vector<std::shared_ptr<PageReconstructor>> reconstructors; // run in this order at the end of a read
+
+	template <class Visit>
+	void visit_language_models(Visit visit) const // of both steps
+	{
+		for (const auto* models : {&language_models_step1, &language_models_step2}) {
+			for (const std::shared_ptr<LanguageModel>& model : *models)
+				visit(*model);
+		}
+	}
 };
 
 // Settings as engine files call them. Debug files go to debug_log_dir.

@@ -7,9 +7,7 @@ namespace ocr {
 
 std::shared_ptr<const Lexicon> DecisionEngineRessourcesManager::get_lexicon(const std::filesystem::path& file)
 {
-	if (lexicon == nullptr)
-		lexicon = common::load_ressource_by_extension<Lexicon>(file);
-	return lexicon;
+	return common::load_once(lexicon, file);
 }
 
 }

@@ -16,7 +16,6 @@ namespace {
 
 constexpr double min_proba = 0.1;  // of a cell that is worth a blob
 constexpr double sure_proba = 0.8; // no other cell is needed
-constexpr char16_t last_latin = 0x024F;
 
 bool contains(std::u16string_view characters, char16_t character)
 {
@@ -38,7 +37,7 @@ char16_t first_character_of(std::u16string_view value)
 
 bool is_latin_sign(char16_t character)
 {
-	return character <= last_latin && (common::is_punctuation_or_symbol(character) || contains(u"1Il\u00B7", character));
+	return common::is_in_latin_blocks(character) && (common::is_punctuation_or_symbol(character) || contains(u"1Il\u00B7", character));
 }
 
 }
@@ -241,6 +240,8 @@ void EarlyStopOCRResultBuilder::create_fallback_cell(StartPoint& start, const Si
 	if (cell.nb_pixels == 0)
 		return;
 	const BlobChain chain = answer ? create_blob_with_alternates({*answer, cell, EngineType::UNKNOWN}) : BlobChain{};
+	if (chain.first == -1)
+		log("no blob created (rejected)");
 	log("creating latin blob (and alternates) of id=", chain.first);
 	add_cell(start, chain.first, {span.end_atom});
 }

@@ -10,7 +10,7 @@ namespace ocr {
 // Seen from the left and top of `origin`.
 inline common::BasicBox<double> relative_to(const common::BasicBox<double>& origin, const common::BasicBox<double>& box)
 {
-	return {box.right - origin.left, box.bottom - origin.top, box.left - origin.left, box.top - origin.top};
+	return moved(box, -origin.left, -origin.top);
 }
 
 // The lines of the first page's text zones.

@@ -32,7 +32,7 @@ struct BoxMapping
 	Box operator()(const Box& box) const
 	{
 		const Box upright = transposed ? Box{box.bottom, box.right, box.top, box.left} : box;
-		return {upright.right + offset.x, upright.bottom + offset.y, upright.left + offset.x, upright.top + offset.y};
+		return moved(upright, offset.x, offset.y);
 	}
 };
 

@@ -4,10 +4,10 @@
 #include "foundation/image/boxed_image.hpp"
 #include "foundation/image/image_measurements.hpp"
 #include "foundation/util/progress_monitors.hpp"
-#include "results/interfaces/single_char_recognizer.hpp"
 #include "results/interfaces/text_segmentor.hpp"
 #include "results/single_blob_result.hpp"
 #include "segmentation/asian/segmented_text.hpp"
+#include "tests/support/stand_in_recognizer.hpp"
 
 #include <cstdint>
 #include <filesystem>
@@ -148,13 +148,11 @@ private:
 	}
 };
 
-class BlockRecognizer : public ocr::SingleCharRecognizer
+class BlockRecognizer : public test_support::StandInRecognizer<>
 {
 public:
 	std::shared_ptr<ocr::SingleCharRecognizer> clone_single_char() const override { return std::make_shared<BlockRecognizer>(*this); }
-	const ocr::SingleBlobResult& recognize_from_image(const common::Image& image, common::ProgressMonitor& /*monitor*/,
-		ocr::MetaData& /*metadata*/, bool /*accept_rotated*/, const std::vector<ocr::RotatableChar>* /*chars_to_try*/,
-		common::BoxEndsInside* /*box_ends_inside*/) override
+	const ocr::SingleBlobResult& answer_to(const common::Image& image) override
 	{
 		answer.alternatives.clear();
 		const std::int32_t nb_missing = block_size * block_size - common::count_black_pixels(image);
@@ -165,14 +163,8 @@ public:
 		return answer;
 	}
 
-	std::shared_ptr<common::RessourcesManager> create_ressources_manager() const override
-	{
-		return std::make_shared<common::RessourcesManager>();
-	}
-	void attach_ressources(const std::vector<std::filesystem::path>& /*search_path*/, common::RessourcesManager& /*manager*/) override {}
 	std::int32_t get_nb_languages() const override { return static_cast<std::int32_t>(languages.size()); }
 	common::LanguageTag get_nth_language(std::int32_t n) const override { return languages[static_cast<std::size_t>(n)]; }
-	void set_text_direction(common::TextDirection /*direction*/) override {}
 	void set_character_set(const CharacterSet& set) override { characters = set; }
 	CharacterSet get_default_character_set() const override { return default_characters; }
 	void set_latin_ressources(const std::shared_ptr<const common::ZORVRessources>& /*ressources*/) override {}

@@ -27,7 +27,6 @@ public:
 	using EarlyStopOCRResultBuilder::build_cell_image;
 	using EarlyStopOCRResultBuilder::CellImage;
 	using EarlyStopOCRResultBuilder::char_width_estimate;
-	using EarlyStopOCRResultBuilder::create_blob_with_alternates;
 	using EarlyStopOCRResultBuilder::Despeckle;
 	using EarlyStopOCRResultBuilder::find_cell_span;
 	using EarlyStopOCRResultBuilder::grow_cell;

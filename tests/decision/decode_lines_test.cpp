@@ -1,10 +1,10 @@
 #include "decision/decision_engine.hpp"
 #include "decision/decode_lines.hpp"
-#include "foundation/util/progress_monitors.hpp"
 #include "tests/results/page_builder.hpp"
 #include "tests/search/pair_model.hpp"
 #include "tests/search/readings.hpp"
 #include "tests/support/files.hpp"
+#include "tests/support/progress.hpp"
 
 #include <gtest/gtest.h>
 
@@ -28,10 +28,7 @@ protected:
 		common::TestProgressMonitor monitor;
 		ocr::decode_lines(result, parts, settings, monitor, nb_decoded_lines);
 		EXPECT_EQ(result.find_broken_link(), "");
-		std::vector<double> progress;
-		for (const common::TestProgressRecord& record : monitor.get_records())
-			progress.push_back(record.progress);
-		return progress;
+		return test_support::list_progress(monitor);
 	}
 
 	static std::shared_ptr<ocr::LanguageModel> refuse_spaces()

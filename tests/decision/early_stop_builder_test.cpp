@@ -2,6 +2,7 @@
 
 #include "tests/decision/cell_page.hpp"
 #include "tests/support/files.hpp"
+#include "tests/support/progress.hpp"
 
 #include <gtest/gtest.h>
 
@@ -17,7 +18,6 @@ class Builder : public ocr::EarlyStopOCRResultBuilder
 {
 public:
 	using EarlyStopOCRResultBuilder::add_start_point;
-	using EarlyStopOCRResultBuilder::clear_start_points;
 	using EarlyStopOCRResultBuilder::collect_atoms;
 	using EarlyStopOCRResultBuilder::create_rejected_blob;
 	using EarlyStopOCRResultBuilder::EarlyStopOCRResultBuilder;
@@ -25,7 +25,6 @@ public:
 	using EarlyStopOCRResultBuilder::pending;
 	using EarlyStopOCRResultBuilder::seed_start_points;
 	using EarlyStopOCRResultBuilder::sort_atoms;
-	using EarlyStopOCRResultBuilder::start_points;
 };
 
 TEST(EarlyStopBuilder, BuildsLinesWordsAndCellsInReadingOrder)
@@ -47,10 +46,7 @@ TEST(EarlyStopBuilder, BuildsLinesWordsAndCellsInReadingOrder)
 		EXPECT_EQ(read.result.get_blob_nb_pixels(blob), 26 * thickness);
 		EXPECT_EQ(read.result.which_text_direction(read.result.first_zone), direction);
 
-		std::vector<double> progress;
-		for (const common::TestProgressRecord& record : read.monitor.get_records())
-			progress.push_back(record.progress);
-		EXPECT_EQ(progress, (std::vector<double>{0, 0, 50, 100}));
+		EXPECT_EQ(test_support::list_progress(read.monitor), (std::vector<double>{0, 0, 50, 100}));
 	}
 }
 

@@ -52,4 +52,23 @@ TEST(GlyphsTest, ColumnsHaveGlyphsOfTheirOwn)
 	}
 }
 
+TEST(GlyphsTest, CharactersStayInTheirCellsOfAColumn)
+{
+	constexpr int pixels_per_em = 100;
+	constexpr int tolerance = 5;
+	for (const sample::Font& font : sample::all_fonts()) {
+		sample::GlyphRenderer renderer(font, pixels_per_em);
+		for (const char16_t character : {u'\u4E00', u'\u4E0A', u'\u65E5'}) { // 一, 上, 日
+			if (!renderer.has_glyph(character))
+				continue;
+			const sample::Glyph glyph = renderer.render(character, TextFlow::columns);
+			EXPECT_GE(glyph.top, -tolerance) << font.name;
+			EXPECT_LE(glyph.top + glyph.image.get_height(), pixels_per_em + tolerance) << font.name;
+			if (character == u'\u4E00') {
+				EXPECT_NEAR(glyph.top + glyph.image.get_height() / 2, pixels_per_em / 2, 2 * tolerance) << font.name;
+			}
+		}
+	}
+}
+
 }

@@ -234,4 +234,15 @@ BasicImage scan(const BasicImage& page, double degrees, double blur, double nois
 	return scanned;
 }
 
+BasicImage relight(const BasicImage& page, const Tones& tones)
+{
+	BasicImage image = page;
+	for (std::int32_t y = 0; y < image.get_height(); ++y) {
+		std::uint8_t* row = image.get_row(y);
+		for (std::int32_t x = 0; x < image.get_width(); ++x)
+			row[x] = to_grey(std::lerp(tones.ink, tones.paper - tones.shadow * x / image.get_width(), row[x] / 255.0));
+	}
+	return image;
+}
+
 }

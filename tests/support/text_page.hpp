@@ -63,4 +63,15 @@ std::u16string_view sample_text(common::LanguageTag language);
 // The grey page as a scanner gives it: turned clockwise, blurred by so many pixels, with noise of so many grey levels.
 common::BasicImage scan(const common::BasicImage& page, double degrees, double blur = 0.0, double noise = 0.0);
 
+// Grey levels.
+struct Tones
+{
+	double ink = 0;
+	double paper = 255;
+	double shadow = 0; // how much darker the paper is at the right edge
+};
+
+// Each grey level of the page keeps its place between ink and paper.
+common::BasicImage relight(const common::BasicImage& page, const Tones& tones);
+
 }

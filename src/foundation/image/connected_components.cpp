@@ -308,7 +308,7 @@ void ConnectedComponentsOfImage::translate(std::int32_t dx, std::int32_t dy)
 {
 	for (std::vector<ConnectedComponent>& block : blocks) {
 		for (ConnectedComponent& part : block) {
-			part.box = {part.box.right + dx, part.box.bottom + dy, part.box.left + dx, part.box.top + dy};
+			part.box = moved(part.box, dx, dy);
 			part.chain_box = {};
 			for (RunReference& reference : part.runs)
 				reference.row += dy;

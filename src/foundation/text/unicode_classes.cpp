@@ -144,12 +144,12 @@ bool is_fullwidth_alnum(char16_t c)
 
 bool is_opening_char(char16_t c)
 {
-	return c > 0x024F || is_latin_alnum(c) || is_one_of(c, u"\"'(<[{");
+	return !is_in_latin_blocks(c) || is_latin_alnum(c) || is_one_of(c, u"\"'(<[{");
 }
 
 bool is_closing_char(char16_t c)
 {
-	return c > 0x024F || is_latin_alnum(c) || is_one_of(c, u"\"')>]}");
+	return !is_in_latin_blocks(c) || is_latin_alnum(c) || is_one_of(c, u"\"')>]}");
 }
 
 bool is_greek(char16_t c)

@@ -18,7 +18,6 @@ public:
 	std::shared_ptr<common::FeatureExtractor> clone() const override;
 
 	std::int32_t get_nb_features() const override; // of the other extractor, as the projection expects them
-	std::int32_t get_nb_sub_extractor_features() const;
 	std::int32_t get_feature_index(const std::string& /*name*/) const override { return -1; }
 
 	void extract_features(const common::Image& image, std::vector<double>& features, common::BoxEndsInside* box_ends_inside) override;

@@ -7,6 +7,7 @@
 #include "recognition/dictionaries/clustered_tree_explain.hpp"
 #include "recognition/recognizers/clustering_resources.hpp"
 #include "recognition/recognizers/recognizer_parts.hpp"
+#include "results/interfaces/engine_parts.hpp"
 
 #include <algorithm>
 #include <iterator>
@@ -108,14 +109,12 @@ std::shared_ptr<common::RessourcesManager> SingleCharRecognizerWithClustering::c
 void SingleCharRecognizerWithClustering::attach_ressources(
 	const std::vector<std::filesystem::path>& search_path, common::RessourcesManager& manager)
 {
-	auto* const own_manager = dynamic_cast<SCRWCRessourceManager*>(&manager);
-	if (own_manager == nullptr)
-		throw common::TextError("can't cast ref to SCRWCRessourceManager");
+	auto& own_manager = require_manager<SCRWCRessourceManager>(manager, "SCRWCRessourceManager");
 	FeatureExtractorWithPCA& used_extractor = require(extractor, "extractor");
 	require(sub_single_char_recognizer, "sub_single_char_recognizer")
-		.attach_ressources(search_path, require(own_manager->sub_recognizer_manager, "sub_single_char_recognizer"));
-	feature_tree = own_manager->get_feature_tree_with_clustering(common::find_file_in_search_path(feature_dico, search_path));
-	used_extractor.attach_ressources(search_path, require(own_manager->extractor_manager, "extractor"));
+		.attach_ressources(search_path, require(own_manager.sub_recognizer_manager, "sub_single_char_recognizer"));
+	feature_tree = own_manager.get_feature_tree_with_clustering(common::find_file_in_search_path(feature_dico, search_path));
+	used_extractor.attach_ressources(search_path, require(own_manager.extractor_manager, "extractor"));
 	used_extractor.set_matrix_container(feature_tree);
 }
 

@@ -21,9 +21,7 @@ std::shared_ptr<const FeatureTree> FBSCRRessourceManager::find_feature_tree(cons
 
 std::shared_ptr<const SameProba> FBSCRRessourceManager::get_same_proba(const std::filesystem::path& path)
 {
-	if (same_proba == nullptr)
-		same_proba = common::load_ressource_by_extension<SameProba>(path);
-	return same_proba;
+	return common::load_once(same_proba, path);
 }
 
 }

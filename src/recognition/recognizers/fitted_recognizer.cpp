@@ -1,6 +1,6 @@
 #include "recognition/recognizers/fitted_recognizer.hpp"
 
-#include "recognition/recognizers/recognizer_parts.hpp"
+#include "results/interfaces/engine_parts.hpp"
 
 namespace ocr {
 

@@ -22,17 +22,13 @@ std::shared_ptr<const FeatureTree> SimilarCharacterFBSCRRessourceManager::get_fe
 
 std::shared_ptr<const SameProba> SimilarCharacterFBSCRRessourceManager::get_same_proba(const std::filesystem::path& path)
 {
-	if (same_proba == nullptr)
-		same_proba = common::load_ressource_by_extension<SameProba>(path);
-	return same_proba;
+	return common::load_once(same_proba, path);
 }
 
 std::shared_ptr<const SimilarCharactersDifferentiation> SimilarCharacterFBSCRRessourceManager::get_similar_characters_differentiation(
 	const std::filesystem::path& path)
 {
-	if (differentiation == nullptr)
-		differentiation = common::load_ressource_by_extension<SimilarCharactersDifferentiation>(path);
-	return differentiation;
+	return common::load_once(differentiation, path);
 }
 
 }

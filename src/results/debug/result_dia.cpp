@@ -12,11 +12,6 @@ namespace ocr {
 
 namespace {
 
-common::BasicPoint<double> centre(const common::BasicBox<double>& box)
-{
-	return {(box.right + box.left) / 2.0, (box.bottom + box.top) / 2.0};
-}
-
 class OCRResultDiaDumper : private common::DiaDump<OCRResult>
 {
 public:
@@ -76,8 +71,8 @@ private:
 		const auto draw_link = [&](std::int32_t cell, std::int32_t neighbour, std::string_view label) {
 			if (neighbour == -1)
 				return;
-			writer.add_line(++last_object, objects[cell], centre(text.get_cell_coordinates(cell)), objects[neighbour],
-				centre(text.get_cell_coordinates(neighbour)), label, cell_colour);
+			writer.add_line(++last_object, objects[cell], get_middle(text.get_cell_coordinates(cell)), objects[neighbour],
+				get_middle(text.get_cell_coordinates(neighbour)), label, cell_colour);
 		};
 		for (const std::int32_t cell : cells) {
 			draw_link(cell, text.get_next_cell_in_row(cell), "next in row");

@@ -41,7 +41,7 @@ std::ostream& FeatureExtractor::print_features(std::ostream& out, const std::vec
 	for (std::int32_t i = 0; i < nb_features; ++i) {
 		table.set_cell(0, i, std::to_string(i));
 		table.set_cell(1, i, get_feature_name(i));
-		table.set_cell(2, i, boost::lexical_cast<std::string>(features[static_cast<std::size_t>(i)]));
+		table.set_cell(2, i, to_text(features[static_cast<std::size_t>(i)]));
 	}
 	return out << table;
 }

@@ -21,8 +21,7 @@ DecisionGraph::DecisionGraph(const BasicOCRResult& source) : text(&source)
 
 DecisionGraphWeight DecisionGraph::get_final_weight(std::int32_t node) const
 {
-	constexpr std::int32_t outweighs_any_line = 1'000'000;
-	return get_out_edges(node).empty() ? DecisionGraphWeight{1.0, 0} : DecisionGraphWeight{0.0, outweighs_any_line};
+	return weigh_end(get_out_edges(node).empty());
 }
 
 std::string DecisionGraph::get_final_weight_text(std::int32_t node) const

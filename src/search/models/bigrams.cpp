@@ -88,8 +88,6 @@ void Bigrams::get_extended_monograms(ExtendedMonograms<float>& list) const
 void Bigrams::get_extended_monograms_with_filters(
 	ExtendedMonograms<double>& list, const std::filesystem::path& font_file, std::u16string_view family, std::u16string_view style) const
 {
-	constexpr char16_t last_latin = u'\u024F';
-
 	common::FontFaceCache faces;
 	const FT_Face face = faces.find_face(font_file, family, style);
 	if (face == nullptr)
@@ -97,7 +95,7 @@ void Bigrams::get_extended_monograms_with_filters(
 
 	FormCollector collector(list);
 	for (const auto& [character, proba] : get_monograms()) {
-		const bool is_wanted = character > last_latin || common::is_latin_printable(character);
+		const bool is_wanted = !common::is_in_latin_blocks(character) || common::is_latin_printable(character);
 		if (is_wanted && faces.has_glyph(character, face))
 			collector.add(character, proba);
 	}

@@ -118,7 +118,6 @@ double find_expected_gap(const FontFit& fit)
 // Only a gap that is too small counts, in spaces of the font: justified text has larger ones. Corner brackets may come closer.
 double compute_spacing_error(const FontFit& fit)
 {
-	constexpr char16_t last_latin = u'\u024F';
 	const auto is_corner_bracket = [](char16_t character) { return character == u'「' || character == u'」'; };
 
 	const GlyphMetrics& space = fit.font->features.get(u' ');
@@ -128,7 +127,8 @@ double compute_spacing_error(const FontFit& fit)
 
 	const char16_t last = fit.previous.text.back();
 	const char16_t first = fit.next.text.front();
-	const bool has_bracket = (is_corner_bracket(last) || is_corner_bracket(first)) && last > last_latin && first > last_latin;
+	const bool has_bracket =
+		(is_corner_bracket(last) || is_corner_bracket(first)) && !common::is_in_latin_blocks(last) && !common::is_in_latin_blocks(first);
 	const double smallest_gap = has_bracket ? fit.expected_gap / 2.0 : fit.expected_gap;
 	return gap > smallest_gap ? 0.0 : std::abs((smallest_gap - gap) / space_advance);
 }

@@ -21,11 +21,6 @@ double area(const Box& box)
 	return box.width() * box.height();
 }
 
-Box move(const Box& box, double x, double y)
-{
-	return {box.right + x, box.bottom + y, box.left + x, box.top + y};
-}
-
 // The box of a character that lies on its side in a column, from its upright one.
 Box turn_in_column(const Box& upright, const FontDescription& font)
 {
@@ -60,8 +55,8 @@ std::optional<StringLayout> FontDescription::get_string_box(std::u16string_view 
 		const Box box = is_horizontal ? to_double(glyph->horizontal_box) : find_box_in_column(*glyph, *this, rotated);
 		const double advance = is_horizontal ? glyph->size_full_char : glyph->height_full_char;
 		if (layout) {
-			const Box moved = is_horizontal ? move(box, layout->advance, 0.0) : move(box, 0.0, layout->advance);
-			layout = {united(layout->box, moved), layout->advance + advance};
+			const Box placed = is_horizontal ? moved(box, layout->advance, 0.0) : moved(box, 0.0, layout->advance);
+			layout = {united(layout->box, placed), layout->advance + advance};
 			continue;
 		}
 		if (area(box) == 0.0) {

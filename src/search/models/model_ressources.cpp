@@ -6,26 +6,14 @@
 
 namespace ocr {
 
-namespace {
-
-template <class Ressource>
-std::shared_ptr<const Ressource> load_once(std::shared_ptr<const Ressource>& ressource, const std::filesystem::path& file)
-{
-	if (ressource == nullptr)
-		ressource = common::load_ressource_by_extension<Ressource>(file);
-	return ressource;
-}
-
-}
-
 std::shared_ptr<const Bigrams> ModelRessourcesManager::get_bigrams(const std::filesystem::path& file)
 {
-	return load_once(bigrams, file);
+	return common::load_once(bigrams, file);
 }
 
 std::shared_ptr<const AllFontMetrics> ModelRessourcesManager::get_font_metrics(const std::filesystem::path& file)
 {
-	return load_once(font_metrics, file);
+	return common::load_once(font_metrics, file);
 }
 
 }

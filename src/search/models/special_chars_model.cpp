@@ -165,8 +165,7 @@ double SpecialCharsModel::weigh_state(SpecialCharsTag state) const
 DecisionGraphWeight SpecialCharsModel::get_final_weight(const Node& node) const
 {
 	const StateRules& of_state = rules_of(node.state);
-	const bool may_end = language == common::LanguageTag::KOREAN ? of_state.may_end_in_korean : of_state.may_end;
-	return may_end ? DecisionGraphWeight{1.0, 0} : DecisionGraphWeight{0.0, 1000000};
+	return weigh_end(language == common::LanguageTag::KOREAN ? of_state.may_end_in_korean : of_state.may_end);
 }
 
 DecisionGraphWeight SpecialCharsModel::get_transition_weight(const Arc& arc) const

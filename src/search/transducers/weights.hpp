@@ -15,6 +15,12 @@ struct DecisionGraphWeight
 	bool operator==(const DecisionGraphWeight&) const = default;
 };
 
+// Of the end of a text. No line has the pixels to make up for one where it may not be.
+constexpr DecisionGraphWeight weigh_end(bool may_end)
+{
+	return may_end ? DecisionGraphWeight{1.0, 0} : DecisionGraphWeight{0.0, 1'000'000};
+}
+
 // An average over pixels, along a path or over the models of a composition.
 // Both operations below fill the two counts crosswise, each from the other.
 struct AverageProba

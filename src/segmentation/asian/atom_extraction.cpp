@@ -83,7 +83,7 @@ bool fill_with_pixels_of(const BasicImage& image, ConnectedComponent& component,
 	if (!ink)
 		return false;
 	atom.image.assign(common::BoxedImage(pixels, *ink));
-	atom.box = {atom.box.left + ink->right, atom.box.top + ink->bottom, atom.box.left + ink->left, atom.box.top + ink->top};
+	atom.box = moved(*ink, atom.box.left, atom.box.top);
 	return true;
 }
 

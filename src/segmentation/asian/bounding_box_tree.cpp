@@ -12,11 +12,6 @@ namespace {
 using common::BasicBox;
 using common::BasicPoint;
 
-BasicPoint<double> middle(const BasicBox<double>& box)
-{
-	return {horizontal_extent(box).middle(), vertical_extent(box).middle()};
-}
-
 double box_gap(const BasicBox<double>& a, const BasicBox<double>& b)
 {
 	return gap(horizontal_extent(a), horizontal_extent(b)) + gap(vertical_extent(a), vertical_extent(b));
@@ -32,11 +27,6 @@ bool is_mostly_covered(const BasicBox<double>& box, const BasicBox<double>& cove
 	return width * height > min_part * box.width() * box.height();
 }
 
-}
-
-std::int32_t BoundingBoxTree::create_leaf(std::int32_t atom, const BasicBox<double>& box, std::int32_t nb_pixels)
-{
-	return add_leaf(atom, box, nb_pixels);
 }
 
 std::int32_t BoundingBoxTree::merge(std::int32_t first, std::int32_t second)
@@ -67,8 +57,8 @@ double BoundingBoxTree::between(const common::ClusterMeasures& from, const commo
 // The box whose middle is nearest to that of the black pixels.
 BasicBox<double> BoundingBoxTree::choose_representative_box(const ClusterNode& a, const ClusterNode& b) const
 {
-	const BasicPoint<double> middle_a = middle(a.bounding_box);
-	const BasicPoint<double> middle_b = middle(b.bounding_box);
+	const BasicPoint<double> middle_a = get_middle(a.bounding_box);
+	const BasicPoint<double> middle_b = get_middle(b.bounding_box);
 	const double nb_pixels = a.nb_pixels + b.nb_pixels;
 	const BasicPoint<double> centroid = {
 		(a.nb_pixels * middle_a.x + b.nb_pixels * middle_b.x) / nb_pixels,
@@ -79,7 +69,7 @@ BasicBox<double> BoundingBoxTree::choose_representative_box(const ClusterNode& a
 	const BasicBox<double> both = united(a.bounding_box, b.bounding_box);
 	const double offset_a = offset(middle_a);
 	const double offset_b = offset(middle_b);
-	const double offset_both = union_box_weight * offset(middle(both));
+	const double offset_both = union_box_weight * offset(get_middle(both));
 	if (offset_both >= offset_a && offset_b >= offset_a)
 		return a.bounding_box;
 	if (offset_both >= offset_b && offset_a >= offset_b)

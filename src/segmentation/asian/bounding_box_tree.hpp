@@ -12,7 +12,6 @@ namespace ocr_asian {
 class BoundingBoxTree : public ClusterTree
 {
 public:
-	std::int32_t create_leaf(std::int32_t atom, const common::BasicBox<double>& box, std::int32_t nb_pixels);
 	std::int32_t merge(std::int32_t first, std::int32_t second); // two top nodes
 
 	double distance(std::int32_t from, std::int32_t to) const;

@@ -61,10 +61,6 @@ private:
 	static constexpr std::size_t max_members = 8; // of a part that isn't halved
 
 	static bool is_halved_in_height(const BasicBox<double>& box) { return box.width() < box.height(); }
-	static BasicPoint<double> get_middle(const BasicBox<double>& box)
-	{
-		return {(box.left + box.right) * 0.5, (box.top + box.bottom) * 0.5};
-	}
 	static Part& find_half(const Part& part, const Member& member);
 	static void insert(Part& root_part, const Member& member);
 	static void halve(Part& part);

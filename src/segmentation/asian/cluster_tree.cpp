@@ -34,7 +34,7 @@ void ClusterTree::remove_node(std::int32_t node)
 	nodes.remove(node);
 }
 
-std::int32_t ClusterTree::add_leaf(std::int32_t atom, const common::BasicBox<double>& box, std::int32_t nb_pixels)
+std::int32_t ClusterTree::create_leaf(std::int32_t atom, const common::BasicBox<double>& box, std::int32_t nb_pixels)
 {
 	has_changed = true;
 	return nodes.add({.nb_pixels = nb_pixels, .bounding_box = box, .representative_box = box, .atom = atom});

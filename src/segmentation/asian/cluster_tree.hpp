@@ -47,6 +47,7 @@ public:
 	std::vector<std::int32_t> get_top_nodes() const;              // by id
 	std::vector<std::int32_t> get_atoms(std::int32_t node) const; // the first child's before the second one's
 
+	std::int32_t create_leaf(std::int32_t atom, const common::BasicBox<double>& box, std::int32_t nb_pixels);
 	void set_separate(std::int32_t node) { nodes[node].is_separate = true; }
 	void remove_node(std::int32_t node); // its children become top nodes
 
@@ -55,7 +56,6 @@ public:
 	std::filesystem::path log_path; // empty: nothing is logged
 
 protected:
-	std::int32_t add_leaf(std::int32_t atom, const common::BasicBox<double>& box, std::int32_t nb_pixels);
 	// Both children must be top nodes; they no longer are.
 	std::int32_t add_merged(std::int32_t first, std::int32_t second, const common::BasicBox<double>& representative_box, double distance);
 

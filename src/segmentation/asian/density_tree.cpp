@@ -58,11 +58,6 @@ DensityTree::DensityTree(common::TextDirection text_direction, std::shared_ptr<c
 	direction(text_direction), fast_power_function(std::move(power_function))
 {}
 
-std::int32_t DensityTree::create_leaf(std::int32_t atom, const BasicBox<double>& box, std::int32_t nb_pixels)
-{
-	return add_leaf(atom, box, nb_pixels);
-}
-
 std::int32_t DensityTree::merge(std::int32_t first, std::int32_t second)
 {
 	return add_merged(first, second, mix_boxes(nodes[first], nodes[second]), distance(first, second));

@@ -17,7 +17,6 @@ class DensityTree : public ClusterTree
 public:
 	DensityTree(common::TextDirection text_direction, std::shared_ptr<const common::FastPowerFunction> power_function);
 
-	std::int32_t create_leaf(std::int32_t atom, const common::BasicBox<double>& box, std::int32_t nb_pixels);
 	std::int32_t merge(std::int32_t first, std::int32_t second); // two top nodes
 	double density(std::int32_t node) const;                     // of the bounding box
 

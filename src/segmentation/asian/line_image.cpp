@@ -121,10 +121,8 @@ CleanedLine clean_line(AtomPool& atoms, std::span<const std::int32_t> old_atoms,
 
 	line.image = std::make_shared<BasicImage>(std::move(with_specks));
 	line.atoms = extract_joined_atoms(image, joined, atoms);
-	for (const std::int32_t id : line.atoms) {
-		BasicBox<double>& box = atoms[id].box;
-		box = {box.right + line.box.left, box.bottom + line.box.top, box.left + line.box.left, box.top + line.box.top};
-	}
+	for (const std::int32_t id : line.atoms)
+		atoms[id].box = moved(atoms[id].box, line.box.left, line.box.top);
 	return line;
 }
 

@@ -59,20 +59,6 @@ std::ptrdiff_t count_components(const common::Image& image)
 	return std::distance(components.begin(), components.end());
 }
 
-// Each grey value g becomes darkest + g * (lightest - darkest) / 255; the lightest falls off to the right.
-BasicImage relight(const BasicImage& page, double darkest, double lightest_left, double lightest_right)
-{
-	BasicImage image = page;
-	for (std::int32_t y = 0; y < image.get_height(); ++y) {
-		for (std::int32_t x = 0; x < image.get_width(); ++x) {
-			const double lightest = lightest_left + (lightest_right - lightest_left) * x / image.get_width();
-			const double value = darkest + image.get_pixel(x, y) * (lightest - darkest) / 255;
-			image.set_pixel(x, y, static_cast<std::uint32_t>(value));
-		}
-	}
-	return image;
-}
-
 // Thin strokes may come out a little wider.
 TEST(BinarizedImageTest, CleanPageIsCutNearTheMiddle)
 {
@@ -91,10 +77,10 @@ TEST(BinarizedImageTest, TextOfBadPagesComesOutWhole)
 		const char* name;
 		BasicImage image;
 	} cases[] = {
-		{"shadow", relight(page, 0, 255, 110)},
-		{"grey paper", relight(page, 20, 120, 120)},
-		{"faint ink", relight(page, 170, 255, 255)},
-		{"noise", scan(relight(page, 0, 255, 150), 0, 0, 8)},
+		{"shadow", relight(page, {.shadow = 145})},
+		{"grey paper", relight(page, {.ink = 20, .paper = 120})},
+		{"faint ink", relight(page, {.ink = 170})},
+		{"noise", scan(relight(page, {.shadow = 105}), 0, 0, 8)},
 	};
 	for (const auto& [name, image] : cases) {
 		const ocr::BinarizedImage binarized(image, library(), usual_parameters);

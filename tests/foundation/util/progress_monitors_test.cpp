@@ -1,4 +1,5 @@
 #include "foundation/util/progress_monitors.hpp"
+#include "tests/support/progress.hpp"
 
 #include <gtest/gtest.h>
 
@@ -55,11 +56,7 @@ TEST(SubProgressMonitor, StepsFollowOneAnother)
 	steps.set_progress(50);
 	steps.next_step(70);
 	steps.set_progress(120);
-
-	std::vector<double> seen;
-	for (const common::TestProgressRecord& record : parent.get_records())
-		seen.push_back(record.progress);
-	EXPECT_EQ(seen, (std::vector<double>{0, 15, 30, 100}));
+	EXPECT_EQ(test_support::list_progress(parent), (std::vector<double>{0, 15, 30, 100}));
 
 	common::SubProgressMonitor without_parent(nullptr);
 	without_parent.next_step(50);

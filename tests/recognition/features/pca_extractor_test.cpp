@@ -92,7 +92,7 @@ TEST(PcaExtractorTest, OlderFilesHoldTheOtherExtractorAlone)
 		reader("extractor", extractor);
 		reader("next", next);
 		EXPECT_EQ(next, 77);
-		EXPECT_EQ(error_of([&] { extractor.get_nb_sub_extractor_features(); }), "error, the engine file names no sub_extractor");
+		EXPECT_EQ(error_of([&] { extractor.create_ressources_manager(); }), "error, the engine file names no sub_extractor");
 	}
 }
 

@@ -66,10 +66,7 @@ protected:
 	{
 		return metrics.best_font_fit_cost(first, second, TextDirection::horizontal, nullptr);
 	}
-	static void move(ocr::PlacedText& text, double x, double y)
-	{
-		text.box = {text.box.right + x, text.box.bottom + y, text.box.left + x, text.box.top + y};
-	}
+	static void move(ocr::PlacedText& text, double x, double y) { text.box = moved(text.box, x, y); }
 
 	ocr::AllFontMetrics metrics = {{make_small_font()}};
 	ocr::PlacedText previous = place(u"日", 0);

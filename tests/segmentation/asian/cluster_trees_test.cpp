@@ -1,6 +1,7 @@
 #include "segmentation/asian/bounding_box_tree.hpp"
 #include "segmentation/asian/box_partition_tree.hpp"
 #include "segmentation/asian/density_tree.hpp"
+#include "tests/segmentation/asian/box_at.hpp"
 #include "tests/segmentation/asian/power_function.hpp"
 
 #include <gtest/gtest.h>
@@ -13,13 +14,9 @@ namespace {
 using common::BasicBox;
 using ocr_asian::BoundingBoxTree;
 using ocr_asian::DensityTree;
+using test_support::box_at;
 
 using Ids = std::vector<std::int32_t>;
-
-BasicBox<double> box_at(double left, double top, double width = 10.0, double height = 10.0)
-{
-	return {left + width, top + height, left, top};
-}
 
 TEST(DensityTree, ClusterStandsWhereItsPixelsAre)
 {

@@ -1,8 +1,7 @@
 #include "segmentation/asian/fitted_segmentor.hpp"
 
-#include "foundation/util/metadata.hpp"
-#include "foundation/util/progress_monitors.hpp"
 #include "segmentation/asian/segmented_text.hpp"
+#include "tests/segmentation/asian/segment.hpp"
 #include "tests/support/error_of.hpp"
 #include "tests/support/model_files.hpp"
 
@@ -58,9 +57,7 @@ TEST(FittedSegmentor, FitsProbabilities)
 	const std::shared_ptr<common::TextSegmentor> clone = source.clone();
 	source.sub_segmentor = nullptr;
 	const common::BasicImage page(10, 10, common::ImageKind::bitonal);
-	common::TestProgressMonitor monitor;
-	ocr::MetaData metadata;
-	const common::SegmentedText& text = clone->segment(nullptr, page, common::LanguageTag::JAPANESE, nullptr, monitor, metadata);
+	const common::SegmentedText& text = test_support::segment(*clone, page);
 	EXPECT_DOUBLE_EQ(text.get_word_proba(0), 0.25);
 	EXPECT_DOUBLE_EQ(text.get_line_proba(0), 0.5);
 	EXPECT_NEAR(text.get_blob_proba(0), 1.0 / (1.0 + std::exp(-4.9995)), 1e-6); // never infinite

@@ -1,4 +1,5 @@
 #include "segmentation/asian/one_level_segmentor.hpp"
+#include "tests/segmentation/asian/box_at.hpp"
 #include "tests/segmentation/asian/power_function.hpp"
 
 #include <gtest/gtest.h>
@@ -15,13 +16,9 @@ using common::TextDirection;
 using ocr_asian::ReadingOrder;
 using ocr_asian::WordSegmentor;
 using ocr_asian::ZoneSegmentor;
+using test_support::box_at;
 
 using Ids = std::vector<std::int32_t>;
-
-BasicBox<double> box_at(double left, double top, double width, double height)
-{
-	return {left + width, top + height, left, top};
-}
 
 ZoneSegmentor make_zone(TextDirection direction = TextDirection::horizontal, bool from_right_to_left = true)
 {
