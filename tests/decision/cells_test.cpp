@@ -253,6 +253,17 @@ TEST(Cells, WidthEstimateFollowsTheCharactersOfTheLine)
 	EXPECT_TRUE(update(malay, {{30, 8, 1}, u'場', 20, {30, 8, 1}}));
 }
 
+TEST(Cells, TiltedLinesAreAsThickAsTheirCharacters)
+{
+	Page page;
+	page.add_line({{{100, 126}, {130, 156}}});
+	page.text.lines.front().box.bottom += 20;
+	Reader reader;
+	Read read;
+	const Builder builder(read.make_input(page, reader));
+	EXPECT_NEAR(builder.char_width_estimate, 0.9 * thickness, 1e-9);
+}
+
 TEST(Cells, WidestChineseCharactersAreNoHigherThanTheOthers)
 {
 	const ocr::AllFontMetrics metrics = make_metrics({{u'事', 100}});
