@@ -6,6 +6,7 @@
 #include "recognition/recognizers/feature_based_recognizer.hpp"
 #include "recognition/recognizers/fitted_recognizer.hpp"
 #include "sample_engine/languages.hpp"
+#include "sample_engine/smoothed_bigrams.hpp"
 #include "search/models/bigram_model.hpp"
 #include "search/models/special_chars_model.hpp"
 #include "search/models/typographical_model.hpp"
@@ -82,14 +83,26 @@ std::shared_ptr<ocr::LanguageModel> make_language_model(const std::shared_ptr<Mo
 	return std::make_shared<ocr::LanguageModelImpl<Model>>(model);
 }
 
+std::shared_ptr<ocr::BigramModel> make_bigram_model(common::LanguageTag language)
+{
+	auto model = std::make_shared<ocr::BigramModel>();
+	ocr::BigramModel::Settings& settings = model->settings;
+	if (uses_smoothed_bigrams(language)) {
+		settings.bigram_file_name = "smoothed_bigrams.bin";
+		settings.fit_proba_ = {-12.0, 2.0};
+		settings.min_proba = 0.001;
+	} else {
+		settings.bigram_file_name = "bigrams.bin";
+		settings.fit_proba_ = {-300.0, 2.0};
+		settings.min_proba = 0.05;
+	}
+	return model;
+}
+
 std::shared_ptr<ocr::DecisionEngine> make_page_engine(const Language& language)
 {
 	const auto special_chars = std::make_shared<ocr::SpecialCharsModel>();
 	special_chars->language = language.tag;
-	const auto bigrams = std::make_shared<ocr::BigramModel>();
-	bigrams->settings.bigram_file_name = "bigrams.bin";
-	bigrams->settings.fit_proba_ = {-300.0, 2.0};
-	bigrams->settings.min_proba = 0.05;
 	const auto typography = std::make_shared<ocr::TypographicalModel>();
 	typography->settings.font_metrics_file = font_metrics_file;
 	typography->settings.fitFunction = {80.0, -3.0}; // what the metrics' average_proba was measured with
@@ -98,7 +111,7 @@ std::shared_ptr<ocr::DecisionEngine> make_page_engine(const Language& language)
 	engine->parts.recognizer = make_fitted_recognizer(language);
 	engine->parts.segmentor = make_segmentor();
 	engine->parts.language_models_step1 = {make_language_model(special_chars)};
-	engine->parts.language_models_step2 = {make_language_model(bigrams), make_language_model(typography)};
+	engine->parts.language_models_step2 = {make_language_model(make_bigram_model(language.tag)), make_language_model(typography)};
 
 	const bool is_korean = language.tag == common::LanguageTag::KOREAN;
 	ocr::DecisionEngineSettings& settings = engine->settings;

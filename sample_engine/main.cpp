@@ -8,6 +8,7 @@
 #include "sample_engine/font_metrics.hpp"
 #include "sample_engine/korean_words.hpp"
 #include "sample_engine/power_function.hpp"
+#include "sample_engine/smoothed_bigrams.hpp"
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -43,6 +44,7 @@ int main(int argument_count, char** arguments)
 		sample::make_dictionaries(data, fonts_left_out);
 		sample::make_power_function(data);
 		sample::make_bigram_tables(data);
+		sample::make_smoothed_bigrams(data);
 		sample::make_font_metrics(data, fonts_left_out);
 		sample::make_korean_words(data);
 		sample::make_engine_files(data);

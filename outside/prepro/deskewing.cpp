@@ -7,6 +7,7 @@
 #include <cstring>
 #include <new>
 #include <numbers>
+#include <utility>
 
 namespace {
 
@@ -61,17 +62,37 @@ Skew find_skew(const PixOwner& page)
 	return skew;
 }
 
+// By how much one end of the page lies higher than the other
+double get_rise(const Skew& skew, const PixOwner& page)
+{
+	return std::abs(skew.angle) * std::numbers::pi / 180 * std::max(pixGetWidth(page.get()), pixGetHeight(page.get()));
+}
+
+// The few lines of a small image leave room for doubt. But what stands in them, and what stands below each other, rarely agrees by
+// chance.
+bool agree(const Skew& skew, const Skew& other, const PixOwner& page)
+{
+	constexpr l_int32 min_side = 400; // pixels
+	constexpr l_float32 min_confidence = 1.6F;
+	constexpr l_float32 min_angle = 0.5F;
+	constexpr l_float32 max_difference = 0.6F;
+	return std::min(pixGetWidth(page.get()), pixGetHeight(page.get())) >= min_side && skew.confidence >= min_confidence &&
+		std::abs(skew.angle) >= min_angle && std::abs(skew.angle - other.angle) <= max_difference;
+}
+
 // Looks at the rows of horizontal and at the columns of vertical text.
 Turn measure_turn(const PixOwner& page)
 {
-	constexpr l_float32 min_confidence = 3;
-	constexpr l_float32 min_angle = 0.05F; // two pixels across a page
-	const Skew rows = find_skew(page);
-	const Skew columns = find_skew(PixOwner(page ? pixRotate90(page.get(), 1) : nullptr));
-	const Skew& skew = columns.confidence > rows.confidence ? columns : rows;
-	if (skew.confidence < min_confidence || std::abs(skew.angle) < min_angle)
+	if (!page)
 		return {};
-	return make_turn(skew.angle);
+	Skew skew = find_skew(page);
+	Skew other = find_skew(PixOwner(pixRotate90(page.get(), 1)));
+	if (other.confidence > skew.confidence)
+		std::swap(skew, other);
+	constexpr l_float32 min_confidence = 3;
+	constexpr double min_rise = 2; // pixels
+	const bool is_sure = skew.confidence >= min_confidence || agree(skew, other, page);
+	return is_sure && get_rise(skew, page) >= min_rise ? make_turn(skew.angle) : Turn{};
 }
 
 // A place in the source, in fixed point.

@@ -33,7 +33,6 @@ private:
 
 	double get_softness() const
 	{
-		// Pixels between ink and paper for each one of ink
 		// Pixels between black and paper for each black one
 		constexpr double of_sharp_strokes = 0.45;
 		constexpr double of_soft_strokes = 0.65;
@@ -55,7 +54,7 @@ private:
 	}
 
 	std::int64_t stroke_pixels = 0;
-	std::int64_t pixels_between = 0; // ink and paper
+	std::int64_t pixels_between = 0; // black and paper
 	std::array<std::int64_t, 256> nb_differences{};
 };
 

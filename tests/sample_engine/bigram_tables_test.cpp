@@ -1,5 +1,6 @@
 #include "sample_engine/bigram_tables.hpp"
 #include "sample_engine/help_texts.hpp"
+#include "sample_engine/smoothed_bigrams.hpp"
 
 #include <gtest/gtest.h>
 
@@ -31,6 +32,20 @@ TEST(BigramTables, CountWhatFollowsACharacter)
 	const ocr::Bigrams by_words = sample::count_bigrams(paragraphs, false);
 	EXPECT_EQ(find(by_words, u'A', u'c'), -1.0F);
 	EXPECT_EQ(find(by_words, u'c', u'b'), 1.0F);
+}
+
+TEST(SmoothedBigrams, RankPairsThatWereNotCounted)
+{
+	const ocr::Bigrams counted = sample::count_bigrams({u"日本，日本，日本，日中，"}, true);
+	const ocr::Bigrams smoothed = sample::smooth_bigrams(counted, common::LanguageTag::TCHINESE);
+	const auto rate = [&](char16_t first, char16_t second) {
+		return smoothed.get_bigram_proba(first, second, common::TextDirection::horizontal);
+	};
+	EXPECT_GT(rate(u'日', u'本'), rate(u'日', u'中'));
+	EXPECT_GT(rate(u'日', u'中'), rate(u'中', u'日'));
+	EXPECT_GT(rate(u'本', u'油'), rate(u'本', u'沺')); // a common character, and a rare one that looks alike
+	EXPECT_GT(rate(u'本', u'心'), rate(u'本', u'l'));
+	EXPECT_LT(rate(u'’', u'’'), 0.0F); // a double quotation mark
 }
 
 }

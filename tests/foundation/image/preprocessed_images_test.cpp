@@ -165,6 +165,20 @@ TEST(DeskewedImageTest, MakesLinesStraight)
 	}
 }
 
+TEST(DeskewedImageTest, SmallImagesNeedNotBeCertain)
+{
+	TextPage page(700, 500);
+	const std::u16string_view text = sample_text(common::LanguageTag::JAPANESE);
+	page.write({u"国国国国国国国国国国", std::u16string(text.substr(0, 10)), std::u16string(text.substr(10, 10))}, {100, 100},
+		{.line_pitch = 2.0});
+	for (const double angle : {2.0, -3.0}) {
+		const ocr::DeskewedImage image(scan(page.get_image(), angle), library());
+		const double top = 90 + (image.get_height() - 500) / 2.0;
+		EXPECT_LT(std::abs(measure_slope(image, top, top + 75)), std::tan(0.4 * M_PI / 180)) << angle;
+	}
+	expect_same_pixels(ocr::DeskewedImage(page.get_image(), library()), page.get_image());
+}
+
 TEST(DeskewedImageTest, LeavesStraightPagesAlone)
 {
 	const BasicImage page = make_page().get_image();
