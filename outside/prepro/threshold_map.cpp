@@ -12,6 +12,7 @@ constexpr l_int32 text_neighbourhood = 9;
 // In blocks of cells.
 constexpr l_int32 block_size = 8;
 constexpr l_int32 widest_solid_area = 25;
+constexpr l_int32 wide_neighbourhood = 25;
 
 // Means of the cells: noise all but vanishes, strokes stay.
 PixOwner average_cells(GreyRows& page)
@@ -52,14 +53,36 @@ PixOwner find_ink_depth(const PixOwner& paper, const PixOwner& cells)
 	return PixOwner(depth ? pixDilateGray(depth.get(), text_neighbourhood, text_neighbourhood) : nullptr);
 }
 
-// Ink that is lighter than the usual threshold moves it up, yet never too near to the paper and its noise.
-std::int32_t choose_threshold(std::int32_t paper, std::int32_t ink_depth, const BinarizationLevels& levels)
+// The same for the text all around
+PixOwner find_wide_ink_depth(const PixOwner& ink_depth)
 {
-	const std::int32_t usual = paper * levels.threshold / 255;
+	const PixOwner blocks(pixScaleGrayMinMax(ink_depth.get(), block_size, block_size, L_CHOOSE_MAX));
+	return PixOwner(blocks ? pixDilateGray(blocks.get(), wide_neighbourhood, wide_neighbourhood) : nullptr);
+}
+
+// Ink that is lighter than the usual threshold moves it up, yet never too near to the paper and its noise.
+std::int32_t choose_threshold(std::int32_t paper, std::int32_t usual, std::int32_t ink_depth, const BinarizationLevels& levels)
+{
 	const std::int32_t ink = paper - ink_depth;
 	if (ink <= usual || ink_depth < levels.contrast)
 		return usual;
 	return std::min(usual + 2 * (ink - usual), paper - ink_depth * 2 / 3);
+}
+
+// Nothing beyond this level is ink. The thin strokes of faint text come near to the paper; beside dark text, or without any, such
+// shades are dirt.
+std::int32_t choose_limit(std::int32_t paper, std::int32_t wide_ink_depth, const BinarizationLevels& levels)
+{
+	const bool has_text = wide_ink_depth >= levels.contrast;
+	const std::int32_t distance = has_text ? std::clamp(wide_ink_depth * 3 / 10, levels.contrast / 2, levels.contrast) : levels.contrast;
+	return std::max(paper - distance, 0);
+}
+
+void spread_cells(const PixOwner& map, std::int32_t row, HookedVector<std::uint8_t>& levels)
+{
+	const l_uint32* cells = get_line(map, row);
+	for (std::size_t x = 0; x < levels.size(); ++x)
+		levels[x] = static_cast<std::uint8_t>(GET_DATA_BYTE(cells, x / cell_size));
 }
 
 }
@@ -67,30 +90,48 @@ std::int32_t choose_threshold(std::int32_t paper, std::int32_t ink_depth, const 
 ThresholdMaps make_threshold_maps(GreyRows& page, const BinarizationLevels& levels)
 {
 	const PixOwner cells = average_cells(page);
-	PixOwner paper(cells ? pixCloseGray(cells.get(), widest_stroke, widest_stroke) : nullptr);
+	const PixOwner paper(cells ? pixCloseGray(cells.get(), widest_stroke, widest_stroke) : nullptr);
 	if (!paper)
 		return {};
 	const PixOwner wide_paper = find_wide_paper(paper);
 	const PixOwner ink_depth = find_ink_depth(paper, cells);
-	if (!wide_paper || !ink_depth)
+	const PixOwner wide_ink_depth(ink_depth ? find_wide_ink_depth(ink_depth) : nullptr);
+	PixOwner ink(pixCreateTemplate(paper.get()));
+	PixOwner limit(pixCreateTemplate(paper.get()));
+	PixOwner black(pixCreateTemplate(paper.get()));
+	if (!wide_paper || !wide_ink_depth || !ink || !limit || !black)
 		return {};
 
-	PixOwner ink(pixCreateTemplate(paper.get()));
-	if (!ink)
-		return {};
 	const l_int32 last_block_column = pixGetWidth(wide_paper.get()) - 1;
 	const l_int32 last_block_row = pixGetHeight(wide_paper.get()) - 1;
 	for (l_int32 y = 0; y < pixGetHeight(paper.get()); ++y) {
-		const l_uint32* wide_line = get_line(wide_paper, std::min(y / block_size, last_block_row));
+		const l_int32 block_row = std::min(y / block_size, last_block_row);
+		const l_uint32* wide_paper_line = get_line(wide_paper, block_row);
+		const l_uint32* wide_depth_line = get_line(wide_ink_depth, block_row);
 		const l_uint32* depth_line = get_line(ink_depth, y);
-		l_uint32* paper_line = get_line(paper, y);
+		const l_uint32* paper_line = get_line(paper, y);
+		l_uint32* black_line = get_line(black, y);
 		l_uint32* ink_line = get_line(ink, y);
+		l_uint32* limit_line = get_line(limit, y);
 		for (l_int32 x = 0; x < pixGetWidth(paper.get()); ++x) {
-			const std::int32_t around = GET_DATA_BYTE(wide_line, std::min(x / block_size, last_block_column));
+			const l_int32 block = std::min(x / block_size, last_block_column);
+			const std::int32_t around = GET_DATA_BYTE(wide_paper_line, block);
 			const std::int32_t level = std::max<std::int32_t>(GET_DATA_BYTE(paper_line, x), around * 5 / 8);
-			SET_DATA_BYTE(ink_line, x, static_cast<l_uint8>(choose_threshold(level, GET_DATA_BYTE(depth_line, x), levels)));
-			SET_DATA_BYTE(paper_line, x, static_cast<l_uint8>(std::max(level - levels.contrast, 0)));
+			const std::int32_t usual = level * levels.threshold / 255;
+			SET_DATA_BYTE(black_line, x, static_cast<l_uint8>(usual));
+			SET_DATA_BYTE(ink_line, x, static_cast<l_uint8>(choose_threshold(level, usual, GET_DATA_BYTE(depth_line, x), levels)));
+			SET_DATA_BYTE(limit_line, x, static_cast<l_uint8>(choose_limit(level, GET_DATA_BYTE(wide_depth_line, block), levels)));
 		}
 	}
-	return {std::move(ink), std::move(paper)};
+	return {std::move(ink), std::move(limit), std::move(black)};
+}
+
+void CellRow::move_to(std::int32_t y, const ThresholdMaps& maps)
+{
+	if (cell_row == y / cell_size)
+		return;
+	cell_row = y / cell_size;
+	spread_cells(maps.ink, cell_row, ink);
+	spread_cells(maps.limit, cell_row, limit);
+	spread_cells(maps.black, cell_row, black);
 }

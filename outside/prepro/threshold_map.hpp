@@ -13,8 +13,23 @@ struct BinarizationLevels
 struct ThresholdMaps
 {
 	PixOwner ink;   // up to this level all is ink
-	PixOwner paper; // beyond this one nothing is
+	PixOwner limit; // beyond this one nothing is
+	PixOwner black; // where a full black ends half way to the paper
 };
 
 constexpr std::int32_t cell_size = 4;
 ThresholdMaps make_threshold_maps(GreyRows& page, const BinarizationLevels& levels);
+
+// The levels of the maps for each pixel of a row
+struct CellRow
+{
+	explicit CellRow(std::int32_t width) : ink(static_cast<std::size_t>(width)), limit(ink.size()), black(ink.size()) {}
+	void move_to(std::int32_t y, const ThresholdMaps& maps);
+
+	HookedVector<std::uint8_t> ink;
+	HookedVector<std::uint8_t> limit;
+	HookedVector<std::uint8_t> black;
+
+private:
+	std::int32_t cell_row = -1;
+};

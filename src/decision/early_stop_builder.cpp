@@ -95,8 +95,7 @@ void EarlyStopOCRResultBuilder::start_line_log(std::int32_t line)
 
 void EarlyStopOCRResultBuilder::start_width_estimate(std::int32_t line)
 {
-	const Box box = input.text.get_line_box(line);
-	const double thickness = is_vertical() ? box.width() : box.height();
+	const double thickness = measure_thickness(line);
 	char_width_estimate = 0.9 * thickness;
 	nb_width_samples = 1;
 	stretches_cells = false;
@@ -113,6 +112,19 @@ void EarlyStopOCRResultBuilder::start_width_estimate(std::int32_t line)
 	stretch_factor = thickness / (upper_quartile > 1.2 * thickness ? upper_quartile : widest);
 	stretch_min_height = thickness / 1.5;
 	char_width_estimate /= stretch_factor;
+}
+
+// That of its thickest part: on a tilted page the whole line takes more room than its characters.
+double EarlyStopOCRResultBuilder::measure_thickness(std::int32_t line) const
+{
+	double thickness = 0.0;
+	visit_words(input.text, line, [&](std::int32_t word) {
+		visit_blobs(input.text, word, [&](std::int32_t blob) {
+			const Box box = input.text.get_blob_box(blob);
+			thickness = std::max(thickness, is_vertical() ? box.width() : box.height());
+		});
+	});
+	return thickness;
 }
 
 // Of the blobs that are too large for a mark and no run of characters.

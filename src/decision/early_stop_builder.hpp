@@ -202,6 +202,7 @@ private:
 	void add_zone(std::int32_t first_line);
 	void start_line_log(std::int32_t line);
 	void log_sorted_atoms() const;
+	double measure_thickness(std::int32_t line) const;
 	std::vector<double> collect_character_widths(std::int32_t line, double thickness) const; // empty when they are too few
 	void clear_start_points();
 	void seed_line(std::int32_t line_index, const Box& line_box);

@@ -253,6 +253,35 @@ TEST(Cells, WidthEstimateFollowsTheCharactersOfTheLine)
 	EXPECT_TRUE(update(malay, {{30, 8, 1}, u'場', 20, {30, 8, 1}}));
 }
 
+TEST(Cells, TiltedLinesAreAsThickAsTheirCharacters)
+{
+	Page page;
+	page.add_line({{{100, 126}, {130, 156}}});
+	page.text.lines.front().box.bottom += 20;
+	Reader reader;
+	Read read;
+	const Builder builder(read.make_input(page, reader));
+	EXPECT_NEAR(builder.char_width_estimate, 0.9 * thickness, 1e-9);
+}
+
+TEST(Cells, WidestChineseCharactersAreNoHigherThanTheOthers)
+{
+	const ocr::AllFontMetrics metrics = make_metrics({{u'事', 100}});
+	for (const auto& [direction, expected] : {std::pair{TextDirection::horizontal, 32.0}, std::pair{TextDirection::vertical, 30.0}}) {
+		Page page(direction);
+		page.add_line({{{100, 130}}});
+		Reader reader;
+		Read read;
+		ocr::FirstResultInput input = read.make_input(page, reader);
+		input.font_metrics = &metrics;
+		input.language = common::LanguageTag::SCHINESE;
+		Builder builder(input);
+		builder.char_width_estimate = 30;
+		builder.update_char_width_estimate({.right = 30, .bottom = 30}, u'事');
+		EXPECT_NEAR(builder.char_width_estimate, expected, 1e-9);
+	}
+}
+
 TEST(Cells, VarianceWidensTheRoomForACell)
 {
 	Page page;

@@ -65,7 +65,7 @@ TEST(GlyphsTest, CharactersStayInTheirCellsOfAColumn)
 			EXPECT_GE(glyph.top, -tolerance) << font.name;
 			EXPECT_LE(glyph.top + glyph.image.get_height(), pixels_per_em + tolerance) << font.name;
 			if (character == u'\u4E00') {
-				EXPECT_NEAR(glyph.top + glyph.image.get_height() / 2, pixels_per_em / 2, 2 * tolerance) << font.name;
+				EXPECT_NEAR(glyph.top + glyph.image.get_height() / 2.0, pixels_per_em / 2.0, 2 * tolerance) << font.name;
 			}
 		}
 	}

@@ -39,10 +39,15 @@ struct SourceRows
 {
 	const Image& source;
 	std::int32_t y = 0;
+	bool lacks_memory = false;
 
 	static std::int32_t read(void* context, std::int32_t request, std::uint8_t* row)
 	{
 		auto& rows = *static_cast<SourceRows*>(context);
+		if (row == nullptr) {
+			rows.lacks_memory = true;
+			return 0;
+		}
 		rows.y = request == 0 ? 0 : std::min(rows.y + 1, rows.source.get_height() - 1);
 		const std::int32_t size = rows.source.get_width() * count_channels(rows.source);
 		std::memcpy(row, rows.source.get_row(rows.y), static_cast<std::size_t>(size));
@@ -128,8 +133,9 @@ BinarizedImage::BinarizedImage(
 	const std::unique_ptr<PreproBinarizer, decltype(functions.bi_upset)> owner(
 		required(functions.bi_setup, "bi_setup")(SourceRows::read), required(functions.bi_upset, "bi_upset"));
 	PreproBinarizer* binarizer = owner.get();
+	constexpr const char* no_memory = "error, the pre-processing library has no memory to binarize an image";
 	if (binarizer == nullptr)
-		throw TextError("error, the pre-processing library has no memory to binarize an image");
+		throw TextError(no_memory);
 	required(functions.bi_set_thresh, "bi_set_thresh")(binarizer, low_byte(parameters.threshold));
 	required(functions.bi_set_smooth, "bi_set_smooth")(binarizer, low_byte(parameters.smooth));
 	required(functions.bi_set_contrast, "bi_set_contrast")(binarizer, low_byte(parameters.contrast));
@@ -145,6 +151,8 @@ BinarizedImage::BinarizedImage(
 	SourceRows rows{.source = source};
 	required(functions.bi_gradl_do_with_resolution, "bi_gradl_do_with_resolution")(
 		binarizer, &rows, count_channels(source), get_height(), get_width(), std::min(get_resolution_x(), get_resolution_y()), get_data());
+	if (rows.lacks_memory)
+		throw TextError(no_memory);
 }
 
 DeskewedImage::DeskewedImage(const Image& source, const PreproFunctionTable& functions) :

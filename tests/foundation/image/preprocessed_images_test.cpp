@@ -59,13 +59,14 @@ std::ptrdiff_t count_components(const common::Image& image)
 	return std::distance(components.begin(), components.end());
 }
 
-// Thin strokes may come out a little wider.
-TEST(BinarizedImageTest, CleanPageIsCutNearTheMiddle)
+TEST(BinarizedImageTest, CleanPageIsCutInTheMiddle)
 {
-	const TextPage page = make_page();
-	const BasicImage plain = binarize_plainly(page.get_image());
-	const ocr::BinarizedImage image(page.get_image(), library(), usual_parameters);
-	EXPECT_LT(count_differences(image, plain), common::count_black_pixels(plain) / 10);
+	for (const std::string_view font : {"Noto Serif JP", "Noto Sans JP"}) {
+		const BasicImage page = make_page({.font = font}).get_image();
+		const BasicImage plain = binarize_plainly(page);
+		const ocr::BinarizedImage image(page, library(), usual_parameters);
+		EXPECT_LT(count_differences(image, plain), common::count_black_pixels(plain) / 100) << font;
+	}
 }
 
 TEST(BinarizedImageTest, TextOfBadPagesComesOutWhole)
@@ -81,10 +82,25 @@ TEST(BinarizedImageTest, TextOfBadPagesComesOutWhole)
 		{"grey paper", relight(page, {.ink = 20, .paper = 120})},
 		{"faint ink", relight(page, {.ink = 170})},
 		{"noise", scan(relight(page, {.shadow = 105}), 0, 0, 8)},
+		{"strong noise", scan(page, 0, 0, 20)},
 	};
 	for (const auto& [name, image] : cases) {
 		const ocr::BinarizedImage binarized(image, library(), usual_parameters);
 		EXPECT_NEAR(static_cast<double>(count_components(binarized)), nb_expected, nb_expected / 20) << name;
+	}
+}
+
+// Letters grow together a little, but thin strokes don't fall to pieces.
+TEST(BinarizedImageTest, ThinStrokesSurviveAnyBlur)
+{
+	const BasicImage page = make_page({.pixels_per_em = 42}).get_image();
+	const auto nb_expected = static_cast<double>(count_components(binarize_plainly(page)));
+	for (const double ink : {0.0, 160.0}) {
+		for (const double blur : {0.3, 0.6, 1.0}) {
+			const BasicImage scanned = scan(relight(scan(page, 0, blur), {.ink = ink}), 0, 0, 5);
+			const ocr::BinarizedImage binarized(scanned, library(), usual_parameters);
+			EXPECT_NEAR(static_cast<double>(count_components(binarized)), nb_expected, nb_expected / 8) << ink << ", " << blur;
+		}
 	}
 }
 
@@ -147,6 +163,20 @@ TEST(DeskewedImageTest, MakesLinesStraight)
 			EXPECT_LT(std::abs(slope), std::tan(0.2 * M_PI / 180));
 		}
 	}
+}
+
+TEST(DeskewedImageTest, SmallImagesNeedNotBeCertain)
+{
+	TextPage page(700, 500);
+	const std::u16string_view text = sample_text(common::LanguageTag::JAPANESE);
+	page.write({u"国国国国国国国国国国", std::u16string(text.substr(0, 10)), std::u16string(text.substr(10, 10))}, {100, 100},
+		{.line_pitch = 2.0});
+	for (const double angle : {2.0, -3.0}) {
+		const ocr::DeskewedImage image(scan(page.get_image(), angle), library());
+		const double top = 90 + (image.get_height() - 500) / 2.0;
+		EXPECT_LT(std::abs(measure_slope(image, top, top + 75)), std::tan(0.4 * M_PI / 180)) << angle;
+	}
+	expect_same_pixels(ocr::DeskewedImage(page.get_image(), library()), page.get_image());
 }
 
 TEST(DeskewedImageTest, LeavesStraightPagesAlone)
@@ -326,6 +356,41 @@ TEST(PreprocessedImagesTest, TurnedPageMayBeSmaller)
 	EXPECT_EQ(turned.get_height(), 2);
 	EXPECT_EQ(turned.get_width(), 3);
 	EXPECT_EQ(turned.get_pixel(2, 1), 77u);
+}
+
+// Hands out small blocks only.
+class LittleMemory
+{
+public:
+	LittleMemory()
+	{
+		library().prepro_redefine_malloc(
+			[](std::size_t size, void* (*fallback)(std::size_t)) { return size > 64 ? nullptr : fallback(size); });
+	}
+	~LittleMemory() { library().prepro_redefine_malloc(nullptr); }
+	LittleMemory(const LittleMemory&) = delete;
+	LittleMemory& operator=(const LittleMemory&) = delete;
+};
+
+TEST(PreprocessedImagesTest, WithoutMemoryNoPageIsLost)
+{
+	const BasicImage page = make_page().get_image();
+	BasicImage colours = make_random_image(ImageKind::colour, 9, 12);
+	const LittleMemory little;
+	EXPECT_EQ(error_of([&] { const ocr::BinarizedImage image(page, library(), usual_parameters); }),
+		"error, the pre-processing library has no memory to binarize an image");
+	expect_same_pixels(ocr::DeskewedImage(page, library()), page);
+
+	common::PreproFunctionTable table = library();
+	table.sk_color_mem = [](PreproRowReader, void*, std::int32_t, std::int32_t, std::int32_t, std::int32_t* a, std::int32_t* b) {
+		*a = static_cast<std::int32_t>(0.6 * (1 << 30));
+		*b = static_cast<std::int32_t>(0.8 * (1 << 30));
+	};
+	const ocr::DeskewedImage framed(colours, table);
+	const double left = (framed.get_width() - 12) / 2; // NOLINT(bugprone-integer-division)
+	const double top = (framed.get_height() - 9) / 2;  // NOLINT(bugprone-integer-division)
+	expect_same_pixels(common::BoxedImage(framed, {left + 12, top + 9, left, top}), colours);
+	EXPECT_EQ(framed.get_pixel(0, 0), 0xFFFFFFU);
 }
 
 TEST(PreprocessedImagesTest, SizeOfRulesFollowsTheScale)
