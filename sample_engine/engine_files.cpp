@@ -65,7 +65,8 @@ std::shared_ptr<ocr::SingleCharRecognizer> make_fitted_recognizer(const Language
 	auto fitted = std::make_shared<ocr::FittedSingleCharRecognizer2>();
 	fitted->sub_recognizer = make_fast_recognizer(language, nb_alternates);
 	fitted->has_a_solution = find_solution_fit(language.tag);
-	fitted->is_best_solution = {0.99, -0.0025};
+	// Syllables are told apart by less than other characters, and pairs of them say less.
+	fitted->is_best_solution = {0.99, language.tag == common::LanguageTag::KOREAN ? -0.005 : -0.0025};
 	return fitted;
 }
 
@@ -89,12 +90,12 @@ std::shared_ptr<ocr::BigramModel> make_bigram_model(common::LanguageTag language
 	ocr::BigramModel::Settings& settings = model->settings;
 	if (uses_smoothed_bigrams(language)) {
 		settings.bigram_file_name = "smoothed_bigrams.bin";
-		settings.fit_proba_ = {-12.0, 2.0};
+		settings.fit_proba_ = {-15.0, 2.5};
 		settings.min_proba = 0.001;
 	} else {
 		settings.bigram_file_name = "bigrams.bin";
-		settings.fit_proba_ = {-300.0, 2.0};
-		settings.min_proba = 0.05;
+		settings.fit_proba_ = {-300.0, 2.5};
+		settings.min_proba = 0.03;
 	}
 	return model;
 }

@@ -23,7 +23,9 @@ using Pair = std::pair<char16_t, char16_t>;
 std::map<char16_t, float> rate_characters(const ocr::Bigrams& counted, common::LanguageTag language)
 {
 	constexpr float common_value = 0.35F;
-	constexpr float rare_value = 0.1F; // also of Latin letters, which parts of other characters look like
+	constexpr float rare_value = 0.1F;
+	// Strokes and parts of other characters look like these, and like Latin letters.
+	constexpr std::u16string_view rare_signs = u"#$&*+/<=>@[\\]^_`{|}~※★☆→←↑↓";
 	const std::set<char16_t> rare = find_rare_characters(language);
 	std::map<char16_t, float> values;
 	for (const ocr::RotatableChar& trained : find_trained_characters(language))
@@ -31,7 +33,7 @@ std::map<char16_t, float> rate_characters(const ocr::Bigrams& counted, common::L
 	for (const auto& [character, share] : counted.get_monograms())
 		values[character] = common_value;
 	for (auto& [character, value] : values)
-		if (common::is_latin_alnum(character))
+		if (common::is_latin_alnum(character) || rare_signs.find(character) != std::u16string_view::npos)
 			value = rare_value;
 	return values;
 }

@@ -18,7 +18,7 @@ public:
 			const int black = cells.black[static_cast<std::size_t>(x)];
 			const int is_solid = row[x - widest_stroke] <= black && row[x + widest_stroke] <= black ? 1 : 0;
 			nb_strokes += row[x] <= black ? 1 - is_solid : 0;
-			nb_between += 2 * std::abs(row[x] - black) < black && cells.ink[static_cast<std::size_t>(x)] == black ? 1 : 0;
+			nb_between += 2 * std::abs(row[x] - black) < black ? 1 : 0;
 		}
 		stroke_pixels += nb_strokes;
 		pixels_between += nb_between;
