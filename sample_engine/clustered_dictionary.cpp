@@ -102,6 +102,7 @@ ocr::ClusterComparator make_comparator()
 	comparator.min_values.assign(nb_components, 0);
 	comparator.max_nb_bits_per_dim = nb_bits_per_code;
 	comparator.bucket_size = bucket_size;
+	constexpr std::int32_t mean_square_within_codes = code_width * code_width / 6; // of the difference of two even spreads
 	for (std::int32_t word = 0; word < 1 << bucket_size; ++word) {
 		std::int32_t min = 0;
 		std::int32_t max = 0;
@@ -112,7 +113,7 @@ ocr::ClusterComparator make_comparator()
 			const std::int32_t farthest = code_width * (nb_apart + 1);
 			min += nearest * nearest;
 			max += farthest * farthest;
-			average += code_width * code_width * nb_apart * nb_apart + code_width * code_width / 6;
+			average += code_width * code_width * nb_apart * nb_apart + mean_square_within_codes;
 		}
 		comparator.cache_min.push_back(min);
 		comparator.cache_max.push_back(max);

@@ -84,10 +84,10 @@ const Font& find_font(std::string_view name)
 	return *font;
 }
 
-std::string describe_files(const std::vector<Font>& fonts)
+std::string describe_files(const std::vector<Font>& used_fonts)
 {
 	std::string description;
-	for (const Font& font : fonts)
+	for (const Font& font : used_fonts)
 		description += "\n" + std::string(font.name) + " " + std::to_string(std::filesystem::file_size(font.file));
 	return description;
 }

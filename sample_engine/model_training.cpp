@@ -16,9 +16,9 @@ namespace {
 
 using Exact = std::array<float, std::tuple_size_v<Features>>;
 
-// As the recogniser measures it, in units of 256
 constexpr double distance_unit = 256.0;
 
+// As the recogniser measures it, but in these units
 WITH_WIDE_VECTORS std::uint32_t measure_distance(const Features& sample, const Features& mean, const Features& weights)
 {
 	std::uint32_t sum = 0;
@@ -131,6 +131,7 @@ private:
 
 	std::vector<Pull> find_pulls(std::size_t character) const
 	{
+		constexpr float least_urgency = 0.02F; // that is worth a pull
 		std::vector<Pull> pulls;
 		for (const Features& sample : characters[character].samples) {
 			const auto own_distance = static_cast<float>(measure_distance(sample, means[character], weights));
@@ -140,7 +141,7 @@ private:
 			const auto rival_distance = static_cast<float>(nearest.first);
 			const float sum = own_distance + rival_distance + 1.0F;
 			const float urgency = find_urgency((own_distance - rival_distance) / sum);
-			if (urgency < 0.02F)
+			if (urgency < least_urgency)
 				continue;
 			pulls.push_back({static_cast<std::uint32_t>(character), urgency * rival_distance / sum, &sample});
 			pulls.push_back({nearest.second, -urgency * own_distance / sum, &sample});

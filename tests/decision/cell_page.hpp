@@ -156,7 +156,9 @@ struct Read
 	ocr::MetaData metadata;
 };
 
-inline void add_readings(const ocr::BasicOCRResult& result, std::int32_t blob, const std::u16string& before, std::set<std::u16string>& all)
+using Readings = std::set<std::u16string>;
+
+inline void add_readings(const ocr::BasicOCRResult& result, std::int32_t blob, const std::u16string& before, Readings& all)
 {
 	if (blob == -1)
 		all.insert(before);
@@ -165,17 +167,17 @@ inline void add_readings(const ocr::BasicOCRResult& result, std::int32_t blob, c
 }
 
 // Each path through the word's blobs
-inline std::set<std::u16string> readings_of_word(const ocr::BasicOCRResult& result, std::int32_t word)
+inline Readings readings_of_word(const ocr::BasicOCRResult& result, std::int32_t word)
 {
-	std::set<std::u16string> all;
+	Readings all;
 	add_readings(result, result.get_first_blob(word), u"", all);
 	return all;
 }
 
 // Each word's, in order
-inline std::vector<std::set<std::u16string>> readings_of_line(const ocr::BasicOCRResult& result, std::int32_t line)
+inline std::vector<Readings> readings_of_line(const ocr::BasicOCRResult& result, std::int32_t line)
 {
-	std::vector<std::set<std::u16string>> words;
+	std::vector<Readings> words;
 	for (std::int32_t word = result.get_first_word(line); word != -1; word = result.get_next_word(word))
 		words.push_back(readings_of_word(result, word));
 	return words;

@@ -10,7 +10,6 @@ namespace {
 
 using namespace cell_page;
 using common::TextDirection;
-using Readings = std::set<std::u16string>;
 
 class Builder : public ocr::EarlyStopOCRResultBuilder
 {

@@ -85,7 +85,7 @@ TEST(SeededBuilder, GrowsOnlyWhatTheOtherEngineLeavesInDoubt)
 		OtherLine other;
 		bool trust;
 		std::size_t nb_grown;
-		std::set<std::u16string> readings;
+		Readings readings;
 	};
 	const OtherLine sure = {{u"山", {100, 126}}, {u"谷", {130, 156}}, {u"田", {160, 186}}};
 	const auto with_second = [&](const OtherCell& cell) { return OtherLine{sure[0], cell, sure[2]}; };
@@ -125,13 +125,13 @@ TEST(SeededBuilder, WordsStayApart)
 	SeededRead test({{{100, 126}}, {{160, 186}}});
 	test.other_engine.page = make_result({{{u"山", {100, 126}}, {u" ", {130, 156}}, {u"谷", {160, 186}}}});
 	test.run(true);
-	EXPECT_EQ(readings_of_line(test.read.result, 0), (std::vector<std::set<std::u16string>>{{u"山"}, {u"谷"}}));
+	EXPECT_EQ(readings_of_line(test.read.result, 0), (std::vector<Readings>{{u"山"}, {u"谷"}}));
 
 	// A cell across two words is none.
 	SeededRead wide({{{100, 110}}, {{120, 130}}, {{140, 166}}});
 	wide.other_engine.page = make_result({{{u"山", {100, 130}}, {u"谷", {140, 166}}}});
 	wide.run(true);
-	EXPECT_EQ(readings_of_line(wide.read.result, 0), (std::vector<std::set<std::u16string>>{{u""}, {u""}, {u"谷"}}));
+	EXPECT_EQ(readings_of_line(wide.read.result, 0), (std::vector<Readings>{{u""}, {u""}, {u"谷"}}));
 }
 
 TEST(SeededBuilder, ReadsTheLineAloneWhenThePageHasNoSuchLine)
@@ -159,7 +159,7 @@ TEST(SeededBuilder, FindsLinesByTheirPlace)
 	test.page.text.lines[0] = test.page.text.lines[1];
 	test.other_engine.page = make_result({{{u"谷", {100, 126}}}, {{u"山", {100, 126}}}});
 	test.run(true);
-	EXPECT_EQ(readings_of_word(test.read.result, 0), std::set<std::u16string>{u"山"});
+	EXPECT_EQ(readings_of_word(test.read.result, 0), Readings{u"山"});
 	EXPECT_EQ(test.other_engine.nb_reads, 1);
 }
 

@@ -2,6 +2,7 @@
 
 #include "asian_ocr/asian_ocr.h"
 
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <vector>
@@ -19,9 +20,8 @@ using Result = std::unique_ptr<ResultHandle, CloseHandle>;
 // Opens an engine file as a host does. When that fails, the last error of the engine tells why.
 inline Engine open_engine(const std::string& file, const std::vector<std::string>& search_path)
 {
-	std::vector<const char*> folders;
-	for (const std::string& folder : search_path)
-		folders.push_back(folder.c_str());
+	std::vector<const char*> folders(search_path.size());
+	std::transform(search_path.begin(), search_path.end(), folders.begin(), [](const std::string& folder) { return folder.c_str(); });
 	EngineHandle* engine = nullptr;
 	asian_create_engine(&engine, file.c_str(), folders.data(), folders.data() + folders.size(), true, nullptr);
 	return Engine(engine);
