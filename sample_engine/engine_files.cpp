@@ -50,13 +50,7 @@ std::shared_ptr<ocr::SingleCharRecognizerWithClustering> make_fast_recognizer(co
 // language models more to say.
 ocr::FitFunction find_solution_fit(common::LanguageTag language)
 {
-	switch (language) {
-	case common::LanguageTag::JAPANESE:
-	case common::LanguageTag::TCHINESE:
-		return {0.003, -9.0};
-	default:
-		return {0.005, -13.0};
-	}
+	return language == common::LanguageTag::SCHINESE ? ocr::FitFunction{0.004, -11.0} : ocr::FitFunction{0.003, -9.0};
 }
 
 std::shared_ptr<ocr::SingleCharRecognizer> make_fitted_recognizer(const Language& language)
@@ -65,8 +59,7 @@ std::shared_ptr<ocr::SingleCharRecognizer> make_fitted_recognizer(const Language
 	auto fitted = std::make_shared<ocr::FittedSingleCharRecognizer2>();
 	fitted->sub_recognizer = make_fast_recognizer(language, nb_alternates);
 	fitted->has_a_solution = find_solution_fit(language.tag);
-	// Syllables are told apart by less than other characters, and pairs of them say less.
-	fitted->is_best_solution = {0.99, language.tag == common::LanguageTag::KOREAN ? -0.005 : -0.0025};
+	fitted->is_best_solution = {0.99, -0.0025};
 	return fitted;
 }
 
