@@ -39,6 +39,8 @@ int main(int argument_count, char** arguments)
 	const std::filesystem::path data = arguments[1];
 	const std::vector<std::string> fonts_left_out(arguments + 2, arguments + argument_count);
 	try {
+		for (const std::string& font : fonts_left_out)
+			sample::find_font(font); // throws when it is misspelt
 		common::create_directories(data);
 		lock_folder(data);
 		sample::make_dictionaries(data, fonts_left_out);
