@@ -5,6 +5,7 @@
 #include "foundation/util/text_error.hpp"
 #include "sample_engine/hash_tables.hpp"
 #include "sample_engine/help_texts.hpp"
+#include "sample_engine/made_files.hpp"
 #include "serialization/model_file_writer.hpp"
 
 #include <algorithm>
@@ -53,6 +54,16 @@ void write_texts(const std::filesystem::path& path, const std::vector<std::u16st
 		throw common::TextError("could not write " + path.string());
 }
 
+void make_bigram_table_of(const Language& language, const std::filesystem::path& data)
+{
+	std::cerr << "Bigrams: " << language.folder << std::endl;
+	const HelpTexts texts = read_help_texts(language, data / "help_packages");
+	write_texts(data / "texts" / (std::string(language.folder) + ".txt"), texts.kept_out);
+	ocr::Bigrams table = count_bigrams(texts.counted, language.tag != common::LanguageTag::KOREAN);
+	common::write_ressource_file(data / language.folder / "bigrams.xml", table);
+	common::write_ressource_file(data / language.folder / "bigrams.bin", table);
+}
+
 }
 
 ocr::Bigrams count_bigrams(const std::vector<std::u16string>& paragraphs, bool skip_spaces)
@@ -93,27 +104,9 @@ ocr::Bigrams count_bigrams(const std::vector<std::u16string>& paragraphs, bool s
 
 void make_bigram_tables(const std::filesystem::path& data)
 {
-	const auto get_texts_path = [&](const Language& language) { return data / "texts" / (std::string(language.folder) + ".txt"); };
-	const auto is_made = [&](const Language& language) {
-		return std::filesystem::exists(data / language.folder / "bigrams.bin") && std::filesystem::exists(get_texts_path(language));
-	};
-	if (std::all_of(std::begin(languages), std::end(languages), is_made))
-		return;
-
-	std::cerr << "Bigrams: downloading texts" << std::endl;
-	const std::filesystem::path downloads = data / "downloads";
-	download_help_pages(downloads);
-	for (const Language& language : languages) {
-		std::cerr << "Bigrams: " << language.folder << std::endl;
-		const HelpTexts texts = read_help_texts(language, downloads);
-		write_texts(get_texts_path(language), texts.kept_out);
-		ocr::Bigrams table = count_bigrams(texts.counted, language.tag != common::LanguageTag::KOREAN);
-		const std::filesystem::path folder = data / language.folder;
-		common::create_directories(folder);
-		common::write_ressource_file(folder / "bigrams.xml", table);
-		common::write_ressource_file(folder / "bigrams.bin", table);
-	}
-	std::filesystem::remove_all(downloads);
+	for (const Language& language : languages)
+		make_if_changed(
+			data / language.folder / "bigrams_made_from.txt", ASIAN_OCR_MAKER_SOURCES, [&] { make_bigram_table_of(language, data); });
 }
 
 }

@@ -10,8 +10,8 @@
 
 namespace sample {
 
-// font_metrics.xml and font_metrics.bin of each language, for the characters of its dictionary and of its bigram table. They are made
-// again after the dictionaries.
+// font_metrics.xml and font_metrics.bin of each language, for the characters of its dictionary and of its bigram table, which has to
+// be there.
 void make_font_metrics(const std::filesystem::path& data, const std::vector<std::string>& fonts_left_out);
 
 ocr::FontDescription describe_font(const Font& font, const std::set<char16_t>& characters); // those that it has

@@ -35,6 +35,7 @@ struct Font
 
 std::span<const Font> all_fonts();
 std::vector<Font> find_fonts(common::LanguageTag language, FontUse use, const std::vector<std::string>& left_out = {});
-const Font& find_font(std::string_view name); // throws when there is none
+const Font& find_font(std::string_view name);               // throws when there is none
+std::string describe_files(const std::vector<Font>& fonts); // changes with another version of a font
 
 }

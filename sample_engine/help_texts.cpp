@@ -6,6 +6,9 @@
 #include "foundation/util/paths.hpp"
 #include "foundation/util/text_error.hpp"
 
+#include <boost/algorithm/string/case_conv.hpp>
+#include <boost/algorithm/string/replace.hpp>
+
 #include <algorithm>
 #include <cstdlib>
 #include <fstream>
@@ -16,9 +19,15 @@ namespace sample {
 
 namespace {
 
+// Of a shell
+std::string quote(const std::filesystem::path& path)
+{
+	return "'" + boost::replace_all_copy(path.string(), "'", R"('\'')") + "'";
+}
+
 bool run(const std::filesystem::path& folder, const std::string& command)
 {
-	return std::system(("cd '" + folder.string() + "' && " + command).c_str()) == 0;
+	return std::system(("cd " + quote(folder) + " && " + command).c_str()) == 0;
 }
 
 const char* find_page_folder(const Language& language)
@@ -84,6 +93,24 @@ bool is_translated(std::u16string_view paragraph)
 	return static_cast<std::size_t>(nb_asian) * 2 >= paragraph.size();
 }
 
+// The folder is there only when it has them all.
+void download_packages(const std::filesystem::path& folder)
+{
+	const std::string packages = "libreoffice-help-ja libreoffice-help-ko libreoffice-help-zh-cn libreoffice-help-zh-tw ";
+	const std::string apt_get = "apt-get -qq -o APT::Sandbox::User=root -o Acquire::Retries=3 ";
+	const std::string own_lists = R"(-o Dir::State::Lists="$PWD/lists" -o Dir::Cache="$PWD/cache" )";
+	const std::filesystem::path unfinished = folder.string() + ".unfinished";
+	std::filesystem::remove_all(unfinished);
+	common::create_directories(unfinished);
+	// The lists of packages may be missing on this machine, or too old. Lists of one's own need no rights.
+	if (!run(unfinished, apt_get + "download " + packages + "2> /dev/null") &&
+		!run(unfinished,
+			"mkdir -p lists/partial cache/archives/partial && " + apt_get + own_lists + "update && " + apt_get + own_lists + "download " +
+				packages + "&& rm -r lists cache"))
+		throw common::TextError("could not download the texts that the language models are made of, the packages " + packages);
+	std::filesystem::rename(unfinished, folder);
+}
+
 }
 
 std::vector<std::u16string> find_paragraphs(std::string_view html_page)
@@ -102,33 +129,26 @@ std::vector<std::u16string> find_paragraphs(std::string_view html_page)
 	return paragraphs;
 }
 
-void download_help_pages(const std::filesystem::path& folder)
-{
-	const std::string packages = "libreoffice-help-ja libreoffice-help-ko libreoffice-help-zh-cn libreoffice-help-zh-tw ";
-	const std::string apt_get = "apt-get -qq -o APT::Sandbox::User=root -o Acquire::Retries=3 ";
-	const std::string own_lists = R"(-o Dir::State::Lists="$PWD/lists" -o Dir::Cache="$PWD/cache" )";
-	std::filesystem::remove_all(folder);
-	common::create_directories(folder);
-	// The lists of packages may be missing on this machine, or too old. Lists of one's own need no rights.
-	if (!run(folder, apt_get + "download " + packages + "2> /dev/null") &&
-		!run(folder,
-			"mkdir -p lists/partial cache/archives/partial && " + apt_get + own_lists + "update && " + apt_get + own_lists + "download " +
-				packages))
-		throw common::TextError("could not download the texts that the language models are made of, the packages " + packages);
-	if (!run(folder, "for package in *.deb; do dpkg-deb -x $package . || exit 1; done"))
-		throw common::TextError("could not unpack the packages in " + folder.string());
-}
-
-HelpTexts read_help_texts(const Language& language, const std::filesystem::path& folder)
+HelpTexts read_help_texts(const Language& language, const std::filesystem::path& packages)
 {
 	constexpr std::size_t kept_out_of = 10; // pages
+	if (!std::filesystem::exists(packages))
+		download_packages(packages);
+	const std::filesystem::path unpacked = packages / "unpacked";
+	std::filesystem::remove_all(unpacked);
+	const std::string page_folder = find_page_folder(language);
+	if (!run(packages, "dpkg-deb -x libreoffice-help-" + boost::to_lower_copy(page_folder) + "_*.deb unpacked"))
+		throw common::TextError("could not unpack the texts in " + packages.string());
+
 	HelpTexts texts;
-	const std::vector<std::filesystem::path> pages = find_pages(folder / "usr/share/libreoffice/help" / find_page_folder(language));
+	const std::vector<std::filesystem::path> pages = find_pages(unpacked / "usr/share/libreoffice/help" / page_folder);
 	for (std::size_t i = 0; i < pages.size(); ++i) {
 		std::vector<std::u16string> paragraphs = find_paragraphs(read_file(pages[i]));
 		std::vector<std::u16string>& destination = i % kept_out_of == 0 ? texts.kept_out : texts.counted;
 		std::move(paragraphs.begin(), paragraphs.end(), std::back_inserter(destination));
 	}
+	std::filesystem::remove_all(unpacked);
+
 	std::unordered_set<std::u16string> known;
 	for (std::vector<std::u16string>* paragraphs : {&texts.counted, &texts.kept_out})
 		std::erase_if(*paragraphs, [&](const std::u16string& paragraph) { return !known.insert(paragraph).second; });

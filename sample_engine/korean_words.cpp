@@ -3,10 +3,12 @@
 #include "decision/korean_lexicon.hpp"
 #include "foundation/text/utf8.hpp"
 #include "foundation/util/paths.hpp"
+#include "sample_engine/hash_tables.hpp"
 #include "serialization/file_buffer.hpp"
 #include "serialization/model_file_writer.hpp"
 
 #include <algorithm>
+#include <functional>
 #include <optional>
 #include <set>
 
@@ -74,18 +76,12 @@ std::vector<std::u16string> read_korean_words(std::string_view dictionary)
 
 void make_korean_words(const std::filesystem::path& data)
 {
-	const std::filesystem::path path = data / "ko" / "korean_words.bin";
-	if (std::filesystem::exists(path))
-		return;
+	const std::filesystem::path folder = data / "ko";
 	ocr::Lexicon list;
 	list.words = read_korean_words(common::FileReadBuffer(dictionary_file).contents());
-	const auto nb_buckets = static_cast<std::uint32_t>(list.words.size() | 1U); // odd
-	const auto bucket = [&](const std::u16string& word) { return common::bucket_hash(word) % nb_buckets; };
-	std::stable_sort(
-		list.words.begin(), list.words.end(), [&](const std::u16string& a, const std::u16string& b) { return bucket(a) < bucket(b); });
-	list.nb_buckets = static_cast<std::int32_t>(nb_buckets);
-	common::create_directories(path.parent_path());
-	common::write_ressource_file(path, list);
+	list.nb_buckets = sort_into_buckets(list.words, std::identity());
+	common::create_directories(folder);
+	common::write_ressource_file(folder / "korean_words.bin", list);
 }
 
 }

@@ -35,13 +35,11 @@ FastPowerFunction make_inverse()
 
 void make_power_function(const std::filesystem::path& data)
 {
+	FastPowerFunction inverse = make_inverse();
 	for (const Language& language : languages) {
-		const std::filesystem::path path = data / language.folder / "fast_invert_x_power_y.bin";
-		if (std::filesystem::exists(path))
-			continue;
-		common::create_directories(path.parent_path());
-		FastPowerFunction inverse = make_inverse();
-		common::write_ressource_file(path, inverse);
+		const std::filesystem::path folder = data / language.folder;
+		common::create_directories(folder);
+		common::write_ressource_file(folder / "fast_invert_x_power_y.bin", inverse);
 	}
 }
 

@@ -113,15 +113,42 @@ void turn(BasicBox<double>& box, double degrees)
 	box = moved(box, to_right, down);
 }
 
-void make_scan(BookPage& page, const PageStyle& style, std::mt19937& random)
+void turn_and_blur(BookPage& page, const PageStyle& style, unsigned number)
 {
 	constexpr double max_degrees = 0.8;
+	std::mt19937 random(number);
 	const double degrees = std::uniform_real_distribution<double>(-max_degrees, max_degrees)(random);
 	const double usual_blur = std::uniform_real_distribution<double>(0.7, 1.2)(random);
 	page.image = test_support::scan(page.image, degrees, style.blur.value_or(usual_blur));
 	for (TrueCharacter& character : page.text)
 		if (character.ink)
 			turn(*character.ink, degrees);
+}
+
+TextStyle make_body_style(std::string_view font, const PageStyle& style)
+{
+	return {.font = font,
+		.pixels_per_em = common::round_half_away_from_zero(style.points * 300 / 72.0),
+		.line_pitch = line_pitch,
+		.letter_spacing = style.letter_spacing,
+		.flow = style.flow};
+}
+
+TextStyle make_heading_style(TextStyle body)
+{
+	body.pixels_per_em *= 2;
+	return body;
+}
+
+// The first line is the heading if there is one.
+TextPage write_lines(const std::vector<std::u16string>& lines, const TextStyle& body, bool has_heading)
+{
+	TextPage paper(page_width, page_height);
+	common::BasicPoint<std::int32_t> corner{body.flow == TextFlow::lines ? margin : page_width - margin, margin};
+	if (has_heading)
+		corner = paper.write({lines.front()}, corner, make_heading_style(body));
+	paper.write({lines.begin() + (has_heading ? 1 : 0), lines.end()}, corner, body);
+	return paper;
 }
 
 }
@@ -137,29 +164,36 @@ BookPrinter::BookPrinter(const std::filesystem::path& text, const std::vector<sa
 
 BookPage BookPrinter::print(unsigned number, const PageStyle& style) const
 {
-	const int pixels_per_em = common::round_half_away_from_zero(style.points * 300 / 72.0);
-	const TextStyle body{.font = fonts[number % fonts.size()].name,
-		.pixels_per_em = pixels_per_em,
-		.line_pitch = line_pitch,
-		.letter_spacing = style.letter_spacing,
-		.flow = style.flow};
-	TextStyle heading = body;
-	heading.pixels_per_em *= 2;
-	sample::GlyphRenderer renderer(sample::find_font(body.font), body.pixels_per_em);
-	const bool in_lines = style.flow == TextFlow::lines;
+	const TextStyle body = make_body_style(fonts[number % fonts.size()].name, style);
+	const std::vector<std::u16string> lines = set_lines(number, body, style.has_heading);
+	const TextPage paper = write_lines(lines, body, style.has_heading);
+	BookPage page{paper.get_image(), list_text(lines, paper, has_spaces(style.language.tag))};
+	if (style.condition == Condition::scan)
+		turn_and_blur(page, style, number);
+	page.image = test_support::relight(page.image, style.tones);
+	if (style.condition == Condition::scan)
+		page.image = test_support::scan(page.image, 0.0, 0.0, style.noise);
+	return page;
+}
+
+std::vector<std::u16string> BookPrinter::set_lines(unsigned number, const TextStyle& body, bool has_heading) const
+{
+	const bool in_lines = body.flow == TextFlow::lines;
 	const std::int32_t length = (in_lines ? page_width : page_height) - 2 * margin;
 	const std::int32_t depth = (in_lines ? page_height : page_width) - 2 * margin;
-	const double nb_ems = static_cast<double>(depth) / pixels_per_em;
-	const auto nb_lines = static_cast<std::size_t>((nb_ems - 1.0) / line_pitch) + (style.has_heading ? 0 : 1);
+	const double nb_ems = static_cast<double>(depth) / body.pixels_per_em;
+	const auto nb_lines = static_cast<std::size_t>((nb_ems - 1.0) / line_pitch) + (has_heading ? 0 : 1);
 
 	// Any number of pages in a row begin far from each other.
 	const double start = std::fmod(number * std::numbers::phi, 1.0);
 	auto paragraph = static_cast<std::size_t>(start * static_cast<double>(paragraphs.size()));
+	sample::GlyphRenderer renderer(sample::find_font(body.font), body.pixels_per_em);
 	std::vector<std::u16string> lines;
 	for (; lines.size() < nb_lines; ++paragraph) {
 		std::u16string text = paragraphs[paragraph % paragraphs.size()];
 		std::erase_if(text, [&](char16_t character) { return !renderer.has_glyph(character); });
-		if (style.has_heading && lines.empty()) {
+		if (has_heading && lines.empty()) {
+			const TextStyle heading = make_heading_style(body);
 			sample::GlyphRenderer large(sample::find_font(body.font), heading.pixels_per_em);
 			lines.push_back(text.substr(0, find_line_end(text, length, heading, large)));
 		}
@@ -167,21 +201,7 @@ BookPage BookPrinter::print(unsigned number, const PageStyle& style) const
 			lines.push_back(std::move(line));
 	}
 	lines.resize(nb_lines);
-
-	TextPage paper(page_width, page_height);
-	common::BasicPoint<std::int32_t> corner{in_lines ? margin : page_width - margin, margin};
-	const auto first_of_body = lines.begin() + (style.has_heading ? 1 : 0);
-	if (style.has_heading)
-		corner = paper.write({lines.front()}, corner, heading);
-	paper.write({first_of_body, lines.end()}, corner, body);
-	BookPage page{paper.get_image(), list_text(lines, paper, has_spaces(style.language.tag)), paper.get_nb_lines()};
-	std::mt19937 random(number);
-	if (style.condition == Condition::scan)
-		make_scan(page, style, random);
-	page.image = test_support::relight(page.image, style.tones);
-	if (style.condition == Condition::scan)
-		page.image = test_support::scan(page.image, 0.0, 0.0, style.noise);
-	return page;
+	return lines;
 }
 
 }

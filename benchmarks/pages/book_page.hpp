@@ -46,7 +46,6 @@ struct BookPage
 {
 	common::BasicImage image; // grey
 	std::vector<TrueCharacter> text;
-	int nb_lines = 0;
 };
 
 // Korean keeps the spaces between its words, the other languages have none.
@@ -62,6 +61,8 @@ public:
 	BookPage print(unsigned number, const PageStyle& style) const;
 
 private:
+	std::vector<std::u16string> set_lines(unsigned number, const test_support::TextStyle& body, bool has_heading) const;
+
 	std::vector<sample::Font> fonts;
 	std::vector<std::u16string> paragraphs;
 };

@@ -63,24 +63,26 @@ std::vector<ReadCharacter> list_text(ResultHandle* result, bool with_spaces)
 	return text;
 }
 
+void check(int code, EngineHandle* asked)
+{
+	if (code != ASIAN_OK)
+		throw common::TextError(asian_get_last_error(asked));
 }
 
-PageReader::PageReader(const std::filesystem::path& engine_file)
+}
+
+PageReader::PageReader(const std::filesystem::path& engine_file) :
+	engine(test_support::open_engine(engine_file.filename(), {engine_file.parent_path()}))
 {
-	const std::string folder = std::filesystem::absolute(engine_file).parent_path().string();
-	const std::array<const char*, 1> search_path = {folder.c_str()};
-	EngineHandle* opened = nullptr;
-	const int code =
-		asian_create_engine(&opened, engine_file.c_str(), search_path.data(), search_path.data() + search_path.size(), true, nullptr);
-	engine.reset(opened);
-	check(code, opened);
+	if (const std::string error = asian_get_last_error(engine.get()); !error.empty())
+		throw common::TextError(error);
 }
 
 PageReader PageReader::clone() const
 {
 	EngineHandle* copy = nullptr;
 	const int code = asian_clone_engine(engine.get(), &copy);
-	PageReader reader{Engine(copy)};
+	PageReader reader{test_support::Engine(copy)};
 	check(code, copy);
 	return reader;
 }
@@ -88,19 +90,13 @@ PageReader PageReader::clone() const
 ReadPage PageReader::read(const common::BasicImage& image, bool with_spaces) const
 {
 	constexpr int grey = 2;
-	const std::unique_ptr<ResultHandle, Release> result(asian_create_ocr_result());
+	const test_support::Result result(asian_create_ocr_result());
 	const double start = get_processor_milliseconds();
 	check(asian_read(engine.get(), result.get(), image.get_data(), image.get_width(), image.get_height(), image.get_bytes_per_line(), grey,
 			  image.get_resolution_x(), image.get_resolution_y(), nullptr, nullptr, nullptr, 0, 100),
 		engine.get());
 	const double end = get_processor_milliseconds();
 	return {list_text(result.get(), with_spaces), end - start};
-}
-
-void PageReader::check(int code, EngineHandle* asked)
-{
-	if (code != ASIAN_OK)
-		throw common::TextError(asian_get_last_error(asked));
 }
 
 }

@@ -1,11 +1,10 @@
 #pragma once
 
-#include "asian_ocr/asian_ocr.h"
 #include "foundation/image/basic_image.hpp"
 #include "foundation/image/box.hpp"
+#include "tests/support/host.hpp"
 
 #include <filesystem>
-#include <memory>
 #include <string>
 #include <vector>
 
@@ -35,17 +34,9 @@ public:
 	ReadPage read(const common::BasicImage& image, bool with_spaces) const;
 
 private:
-	struct Release
-	{
-		void operator()(EngineHandle* handle) const { asian_close(handle); }
-		void operator()(ResultHandle* handle) const { asian_delete_ocr_result(handle); }
-	};
-	using Engine = std::unique_ptr<EngineHandle, Release>;
+	explicit PageReader(test_support::Engine opened) : engine(std::move(opened)) {}
 
-	explicit PageReader(Engine opened) : engine(std::move(opened)) {}
-	static void check(int code, EngineHandle* asked);
-
-	Engine engine;
+	test_support::Engine engine;
 };
 
 }

@@ -56,10 +56,10 @@ void write_model_file(const std::filesystem::path& path, const LoaderRegistry& r
 {
 	const auto write_with = [&](ModelFileWriter&& writer) {
 		write(writer);
-		std::ofstream file(path, std::ios::binary);
-		file << writer.text << std::flush;
-		if (!file)
+		const std::filesystem::path unfinished = path.string() + ".unfinished";
+		if (!(std::ofstream(unfinished, std::ios::binary) << writer.text).flush())
 			throw TextError("could not write the model file " + path.string());
+		std::filesystem::rename(unfinished, path);
 	};
 	if (path.extension() == ".xml")
 		write_with(XmlWriter(registry));

@@ -78,7 +78,7 @@ TEST_F(LexiconFindTest, FindsWordsByTheRules)
 	}
 }
 
-// Restarts take no text: each of these once went on for ever, or took a letter for nothing.
+// A restart takes no text: such a walk could go on for ever, or take a letter for nothing.
 TEST_F(LexiconFindTest, EndsWalksThroughHyphens)
 {
 	const Lexicon prefixes = make("$ prefix_affix\n-\nanti-\n");

@@ -8,11 +8,6 @@
 
 namespace ocr_asian {
 
-NearestNeighborSegmentor::NearestNeighborSegmentor()
-{
-	settings.debug_directory = common::make_absolute(".");
-}
-
 std::shared_ptr<common::TextSegmentor> NearestNeighborSegmentor::clone() const
 {
 	auto copy = std::make_shared<NearestNeighborSegmentor>();

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "benchmarks/pages/book_page.hpp"
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+namespace pages {
+
+struct Options
+{
+	std::vector<sample::Language> languages;
+	std::vector<Condition> conditions;
+	std::vector<sample::TextFlow> flows;
+	std::vector<sample::Font> fonts; // a language without one of these has its fonts to test with
+	PageStyle style{};               // of all pages, but for their language, condition and flow
+	unsigned nb_pages = 8;
+	unsigned first_page = 0;
+	unsigned nb_threads = 0;
+	std::size_t nb_errors = 12;
+	std::filesystem::path data = ASIAN_OCR_DATA;
+	std::filesystem::path texts; // those of the data when empty
+	std::filesystem::path pictures;
+	bool measures_speed = false;
+};
+
+Options parse_options(const std::vector<std::string>& arguments); // throws what is wrong with them
+std::string describe_options();
+
+}

@@ -1,0 +1,106 @@
+#include "benchmarks/pages/report.hpp"
+
+#include "foundation/text/utf8.hpp"
+
+#include <algorithm>
+#include <cstdio>
+#include <map>
+
+namespace pages {
+
+namespace {
+
+const char* get_name(ErrorKind kind)
+{
+	switch (kind) {
+	case ErrorKind::unknown:
+		return "not recognised";
+	case ErrorKind::wrong_choice:
+		return "wrong choice";
+	case ErrorKind::wrong_cell:
+		return "wrong cell";
+	case ErrorKind::lost:
+		return "lost";
+	case ErrorKind::added:
+		return "added";
+	case ErrorKind::lost_space:
+		return "lost space";
+	case ErrorKind::added_space:
+		return "added space";
+	case ErrorKind::order:
+		return "order of lines";
+	case ErrorKind::width:
+		return "(other width)";
+	}
+	return "";
+}
+
+std::string describe(const ReadingError& error)
+{
+	const std::string truth = error.truth != 0 ? common::encode_utf8(error.truth) : "";
+	const std::string read = error.read != 0 ? common::encode_utf8(error.read) : "";
+	return truth.empty() || read.empty() ? truth + read : truth + ">" + read;
+}
+
+template <class Key>
+std::vector<std::pair<int, Key>> sort_by_count(const std::map<Key, int>& counts)
+{
+	std::vector<std::pair<int, Key>> sorted;
+	sorted.reserve(counts.size());
+	for (const auto& [key, count] : counts)
+		sorted.emplace_back(count, key);
+	std::stable_sort(sorted.begin(), sorted.end(), [](const auto& a, const auto& b) { return a.first > b.first; });
+	return sorted;
+}
+
+// A kind to a line, the largest one first, with its most frequent cases.
+void print_errors(const std::vector<ReadingError>& errors, std::size_t nb_listed)
+{
+	std::map<ErrorKind, int> kinds;
+	std::map<ErrorKind, std::map<std::string, int>> cases;
+	for (const ReadingError& error : errors) {
+		++kinds[error.kind];
+		++cases[error.kind][describe(error)];
+	}
+	for (const auto& [count, kind] : sort_by_count(kinds)) {
+		std::printf("  %5d %-15s", count, get_name(kind));
+		const auto sorted = sort_by_count(cases[kind]);
+		for (std::size_t i = 0; i < std::min(sorted.size(), nb_listed); ++i)
+			std::printf(" %s %d ", sorted[i].second.c_str(), sorted[i].first);
+		std::printf("\n");
+	}
+}
+
+}
+
+std::string get_name(const PageStyle& style)
+{
+	return std::string(style.language.folder) + (style.condition == Condition::clean ? "-clean" : "-scan") +
+		(style.flow == sample::TextFlow::lines ? "-lines" : "-columns");
+}
+
+void print_report(const std::vector<MeasuredPage>& pages, std::size_t nb_listed)
+{
+	std::map<std::string, std::vector<const MeasuredPage*>> groups;
+	for (const MeasuredPage& page : pages)
+		groups[get_name(page.style)].push_back(&page);
+	for (const auto& [name, group] : groups) {
+		std::size_t nb_characters = 0;
+		double milliseconds = 0.0;
+		std::vector<ReadingError> errors;
+		for (const MeasuredPage* page : group) {
+			nb_characters += page->nb_characters;
+			milliseconds += page->milliseconds;
+			errors.insert(errors.end(), page->errors.begin(), page->errors.end());
+		}
+		const auto nb_errors =
+			std::count_if(errors.begin(), errors.end(), [](const ReadingError& error) { return error.kind != ErrorKind::width; });
+		const double wrong = static_cast<double>(nb_errors) / static_cast<double>(std::max<std::size_t>(nb_characters, 1));
+		std::printf("%-22s %6.2f %% of %zu characters, %.0f ms a page\n", name.c_str(), 100.0 * (1.0 - wrong), nb_characters,
+			milliseconds / static_cast<double>(group.size()));
+		print_errors(errors, nb_listed);
+	}
+	std::fflush(stdout);
+}
+
+}

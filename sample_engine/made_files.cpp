@@ -1,0 +1,32 @@
+#include "sample_engine/made_files.hpp"
+
+#include "foundation/util/paths.hpp"
+#include "foundation/util/text_error.hpp"
+
+#include <fstream>
+#include <iterator>
+
+namespace sample {
+
+namespace {
+
+std::string read_record(const std::filesystem::path& record)
+{
+	std::ifstream file(record);
+	return {std::istreambuf_iterator<char>(file), {}};
+}
+
+}
+
+void make_if_changed(const std::filesystem::path& record, const std::string& origin, const std::function<void()>& make)
+{
+	if (read_record(record) == origin)
+		return;
+	std::filesystem::remove(record);
+	common::create_directories(record.parent_path());
+	make();
+	if (!(std::ofstream(record) << origin).flush())
+		throw common::TextError("could not write " + record.string());
+}
+
+}

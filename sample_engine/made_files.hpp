@@ -1,0 +1,13 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <string>
+
+namespace sample {
+
+// Calls `make` unless its files were made from the same `origin` before. That is kept in the file `record` beside them, which is
+// written last: what ended half-way is made again.
+void make_if_changed(const std::filesystem::path& record, const std::string& origin, const std::function<void()>& make);
+
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "asian_ocr/asian_ocr.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace test_support {
+
+struct CloseHandle
+{
+	void operator()(EngineHandle* engine) const { asian_close(engine); }
+	void operator()(ResultHandle* result) const { asian_delete_ocr_result(result); }
+};
+using Engine = std::unique_ptr<EngineHandle, CloseHandle>;
+using Result = std::unique_ptr<ResultHandle, CloseHandle>;
+
+// Opens an engine file as a host does. When that fails, the last error of the engine tells why.
+inline Engine open_engine(const std::string& file, const std::vector<std::string>& search_path)
+{
+	std::vector<const char*> folders;
+	for (const std::string& folder : search_path)
+		folders.push_back(folder.c_str());
+	EngineHandle* engine = nullptr;
+	asian_create_engine(&engine, file.c_str(), folders.data(), folders.data() + folders.size(), true, nullptr);
+	return Engine(engine);
+}
+
+}
