@@ -41,15 +41,13 @@ std::map<char16_t, float> rate_characters(const ocr::Bigrams& counted, common::L
 // Two single marks side by side are a double one.
 void forbid_doubled_marks(std::vector<std::pair<Pair, float>>& pairs)
 {
-	constexpr std::u16string_view marks = u"'’‘`,";
+	constexpr std::u16string_view marks = u"'’‘`";
 	constexpr float forbidden = -1.0F;
-	std::set<Pair> counted;
-	for (const auto& [pair, value] : pairs)
-		counted.insert(pair);
+	const auto is_mark = [&](char16_t character) { return marks.find(character) != std::u16string_view::npos; };
+	std::erase_if(pairs, [&](const auto& entry) { return is_mark(entry.first.first) && is_mark(entry.first.second); });
 	for (const char16_t first : marks)
 		for (const char16_t second : marks)
-			if (!counted.contains({first, second}))
-				pairs.push_back({{first, second}, forbidden});
+			pairs.push_back({{first, second}, forbidden});
 }
 
 }
