@@ -17,6 +17,8 @@ namespace sample {
 
 namespace {
 
+// Settings without a word on them are those that read most pages right, chosen as CONTRIBUTING.md tells.
+
 constexpr const char* font_metrics_file = "font_metrics.bin";
 
 std::shared_ptr<ocr::FeatureBasedSingleCharRecognizer> make_recognizer(const Language& language, std::int32_t nb_alternates)

@@ -5,6 +5,7 @@
 #include "benchmarks/pages/picture.hpp"
 #include "benchmarks/pages/report.hpp"
 #include "benchmarks/pages/speed.hpp"
+#include "foundation/util/paths.hpp"
 #include "sample_engine/parallel.hpp"
 
 #include <exception>
@@ -69,6 +70,7 @@ void measure(const sample::Language& language, const Options& options)
 		measure_speed(reader, printer, pages.front().style, options.nb_threads);
 		return;
 	}
+	common::create_directories(options.pictures);
 	std::vector<PageReader> readers;
 	for (unsigned i = 0; i < options.nb_threads; ++i)
 		readers.push_back(reader.clone());
