@@ -10,6 +10,7 @@
 #include <fstream>
 #include <numbers>
 #include <random>
+#include <utility>
 
 namespace pages {
 
@@ -158,8 +159,8 @@ bool has_spaces(common::LanguageTag language)
 	return language == common::LanguageTag::KOREAN;
 }
 
-BookPrinter::BookPrinter(const std::filesystem::path& text, const std::vector<sample::Font>& its_fonts) :
-	fonts(its_fonts), paragraphs(read_paragraphs(text, has_spaces(fonts.at(0).language)))
+BookPrinter::BookPrinter(const std::filesystem::path& text, std::vector<sample::Font> its_fonts) :
+	fonts(std::move(its_fonts)), paragraphs(read_paragraphs(text, has_spaces(fonts.at(0).language)))
 {}
 
 BookPage BookPrinter::print(unsigned number, const PageStyle& style) const

@@ -55,7 +55,7 @@ bool has_spaces(common::LanguageTag language);
 class BookPrinter
 {
 public:
-	BookPrinter(const std::filesystem::path& text, const std::vector<sample::Font>& its_fonts); // all of one language
+	BookPrinter(const std::filesystem::path& text, std::vector<sample::Font> its_fonts); // all of one language
 
 	// The same number gives the same page.
 	BookPage print(unsigned number, const PageStyle& style) const;
