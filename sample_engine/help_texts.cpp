@@ -105,8 +105,8 @@ void download_packages(const std::filesystem::path& folder)
 	// The lists of packages may be missing on this machine, or too old. Lists of one's own need no rights.
 	if (!run(unfinished, apt_get + "download " + packages + "2> /dev/null") &&
 		!run(unfinished,
-			"mkdir -p lists/partial cache/archives/partial && " + apt_get + own_lists + "update && " + apt_get + own_lists + "download " +
-				packages + "&& rm -r lists cache"))
+			"rm -f *.deb && mkdir -p lists/partial cache/archives/partial && " + apt_get + own_lists + "update && " + apt_get + own_lists +
+				"download " + packages + "&& rm -r lists cache"))
 		throw common::TextError("could not download the texts that the language models are made of, the packages " + packages);
 	std::filesystem::rename(unfinished, folder);
 }
