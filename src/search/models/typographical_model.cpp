@@ -93,7 +93,7 @@ std::shared_ptr<TypographicalModel> TypographicalModel::copy() const
 void TypographicalModel::set_text_direction(TextDirection text_direction)
 {
 	direction = text_direction;
-	pair_probas.clear(); // they hold for one direction
+	clear(); // pairs hold for one direction
 }
 
 void TypographicalModel::attach_ressources(const std::vector<std::filesystem::path>& search_path, ModelRessourcesManager& manager)

@@ -95,7 +95,7 @@ public:
 	};
 
 	std::shared_ptr<TypographicalModel> copy() const;
-	void clear() { pair_probas.clear(); }
+	void clear() { pair_probas = {}; } // gives back what a long line took
 	void set_text_direction(common::TextDirection text_direction);
 	void attach_ressources(const std::vector<std::filesystem::path>& search_path, ModelRessourcesManager& manager);
 	void set_debug_log_directory(const std::filesystem::path& directory);
