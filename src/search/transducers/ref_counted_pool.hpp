@@ -84,6 +84,7 @@ public:
 		Slot& slot = take_slot();
 		slot.element = std::move(element);
 		slot.hash = hash;
+		++nb_used;
 		return RefCountedID<Tag>(slot);
 	}
 
@@ -93,6 +94,8 @@ public:
 	{
 		static_cast<Slot&>(slot).element = Element();
 		slot.next_free = std::exchange(first_free, &slot);
+		if (--nb_used == 0 && slots.size() > max_nb_kept)
+			give_memory_back();
 	}
 	bool equal(const RefCountedSlot& a, const RefCountedSlot& b) const override { return element_of(a) == element_of(b); }
 
@@ -101,6 +104,14 @@ private:
 	{
 		Element element{};
 	};
+
+	static constexpr std::size_t max_nb_kept = 4096; // slots of a pool that nothing uses
+
+	void give_memory_back() noexcept
+	{
+		first_free = nullptr;
+		slots.clear();
+	}
 
 	static const Element& element_of(const RefCountedSlot& slot) { return static_cast<const Slot&>(slot).element; }
 
@@ -116,6 +127,7 @@ private:
 
 	std::deque<Slot> slots;
 	RefCountedSlot* first_free = nullptr;
+	std::size_t nb_used = 0;
 };
 
 }

@@ -1,9 +1,12 @@
+#include "foundation/util/allocator_hooks.hpp"
 #include "search/transducers/ref_counted_pool.hpp"
 
 #include <gtest/gtest.h>
 
+#include <cstddef>
 #include <memory>
 #include <utility>
+#include <vector>
 
 namespace {
 
@@ -52,6 +55,30 @@ TEST(RefCountedPool, TakesTheSlotFreedLastFirst)
 	second = pool.make_handle(4);
 	EXPECT_EQ(&pool[first], first_place); // it was freed last
 	EXPECT_EQ(&pool[second], second_place);
+}
+
+TEST(RefCountedPool, GivesBackTheMemoryOfManyElementsAndGoesOn)
+{
+	static std::ptrdiff_t nb_blocks = 0;
+	nb_blocks = 0;
+	common::allocator_hooks.malloc = [](std::size_t size, void* (*fallback)(std::size_t)) {
+		++nb_blocks;
+		return fallback(size);
+	};
+	common::allocator_hooks.free = [](void* block, void (*fallback)(void*)) {
+		--nb_blocks;
+		fallback(block);
+	};
+	common::RefCountedPool<Tag, int> pool;
+	const std::ptrdiff_t nb_blocks_before = nb_blocks;
+	for (int round = 0; round < 2; ++round) {
+		std::vector<Handle> handles;
+		for (int i = 0; i < 10'000; ++i)
+			handles.push_back(pool.make_handle(i));
+		EXPECT_EQ(pool[handles[9'999]], 9'999);
+	}
+	EXPECT_EQ(nb_blocks, nb_blocks_before);
+	common::allocator_hooks = common::default_allocator_hooks;
 }
 
 // A composed element holds handles into the pools of what it is composed of.
