@@ -77,7 +77,8 @@ typedef int (*AsianProgress)(void* context, int step, int value, int last);
  * Reads a page out of the caller's pixels, which must not change until the function returns.
  * Colour kinds: 1 bitonal (the highest bit comes first, a set bit is black), 2 grey (0 is black), 3 colour (red, green, blue).
  * Resolutions are in dots per inch. `rectangle`, a box, or null: reads this part of the page alone; all boxes are the page's nevertheless.
- * A failed or cancelled read leaves the result as it was.
+ * A failed or cancelled read leaves the result as it was. One exception: an engine that reads single characters has no page
+ * for a rectangle; it stores its result and fails.
  */
 int asian_read(EngineHandle* engine, ResultHandle* result, const void* pixels, int width, int height, int bytes_per_line, int colour_kind,
 	int resolution_x, int resolution_y, const double* rectangle, AsianProgress progress, void* context, int progress_first,
