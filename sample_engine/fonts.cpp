@@ -57,6 +57,11 @@ constexpr Font fonts[] = {
 		FontStyle::sans},
 	{"Nanum Myeongjo", "fonts-nanum", "/usr/share/fonts/truetype/nanum/NanumMyeongjo.ttf", 0, LanguageTag::KOREAN, FontUse::testing,
 		FontStyle::serif},
+
+	{"Carlito", "fonts-crosextra-carlito", "/usr/share/fonts/truetype/crosextra/Carlito-Regular.ttf", 0, LanguageTag::ENGLISH,
+		FontUse::testing, FontStyle::sans},
+	{"Caladea", "fonts-crosextra-caladea", "/usr/share/fonts/truetype/crosextra/Caladea-Regular.ttf", 0, LanguageTag::ENGLISH,
+		FontUse::testing, FontStyle::serif},
 };
 
 }
