@@ -287,7 +287,7 @@ common::BasicImage make_bitonal(const Glyph& glyph, int min_coverage)
 {
 	common::BasicImage bitonal = glyph.image;
 	bitonal.binarize(255 - min_coverage);
-	const std::optional<common::BasicBox<double>> black = common::find_black_bounding_box(bitonal);
+	const std::optional<common::Box> black = common::find_black_bounding_box(bitonal);
 	return black ? common::BasicImage(common::BoxedImage(bitonal, *black)) : common::BasicImage();
 }
 

@@ -26,7 +26,7 @@ const test_support::TextPage& get_page()
 BasicImage make_glyph()
 {
 	const BasicImage page = get_page().make_bitonal();
-	const common::BasicBox<double> ink = common::to_double(get_page().get_glyphs().at(3).ink);
+	const common::Box ink = common::to_double(get_page().get_glyphs().at(3).ink);
 	return BasicImage(common::BoxedImage(page, {ink.left + 50, ink.top + 50, ink.left, ink.top}));
 }
 

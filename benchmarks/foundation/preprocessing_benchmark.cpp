@@ -18,7 +18,7 @@ const common::BasicImage& get_page()
 	return page;
 }
 
-common::BasicImage cut_bitonal(const common::BasicBox<double>& box)
+common::BasicImage cut_bitonal(const common::Box& box)
 {
 	common::BasicImage cut{common::BoxedImage(get_page(), box)};
 	cut.binarize(128);

@@ -16,7 +16,7 @@ namespace pages {
 
 namespace {
 
-using common::BasicBox;
+using common::Box;
 using sample::TextFlow;
 using test_support::TextPage;
 using test_support::TextStyle;
@@ -104,7 +104,7 @@ std::vector<TrueCharacter> list_text(const std::vector<std::u16string>& lines, c
 }
 
 // The box goes with its middle, which is enough at such angles.
-void turn(BasicBox<double>& box, double degrees)
+void turn(Box& box, double degrees)
 {
 	const double angle = degrees * std::numbers::pi / 180.0;
 	const double x = (box.left + box.right - page_width) / 2.0;

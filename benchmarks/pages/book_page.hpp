@@ -38,7 +38,7 @@ struct TrueCharacter
 {
 	char16_t character = 0;
 	int line = 0;
-	std::optional<common::BasicBox<double>> ink; // none for a space
+	std::optional<common::Box> ink; // none for a space
 };
 
 // A5 at 300 dpi; about 1,200 characters of 10 points.

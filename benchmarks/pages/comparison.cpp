@@ -11,8 +11,8 @@ namespace pages {
 
 namespace {
 
-using common::BasicBox;
 using common::BasicPoint;
+using common::Box;
 
 // One character of both texts, or of one alone
 struct Pair
@@ -120,7 +120,7 @@ std::vector<ReadCharacter> put_in_order(std::vector<ReadCharacter> read, const B
 	return read;
 }
 
-bool is_cell_of(const BasicBox<double>& box, const BasicBox<double>& ink)
+bool is_cell_of(const Box& box, const Box& ink)
 {
 	constexpr double tolerance = 6.0; // pixels
 	return std::abs(box.left - ink.left) <= tolerance && std::abs(box.right - ink.right) <= tolerance &&
@@ -142,7 +142,7 @@ ErrorKind get_kind(const Pair& pair)
 
 ReadingError describe(const Pair& pair)
 {
-	const BasicBox<double> lost = pair.truth && pair.truth->ink ? *pair.truth->ink : BasicBox<double>{};
+	const Box lost = pair.truth && pair.truth->ink ? *pair.truth->ink : Box{};
 	return {get_kind(pair), pair.truth ? pair.truth->character : u'\0', pair.read ? pair.read->character : u'\0',
 		pair.read ? pair.read->box : lost};
 }

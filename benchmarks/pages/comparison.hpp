@@ -25,7 +25,7 @@ struct ReadingError
 	ErrorKind kind;
 	char16_t truth = 0; // 0 for an added character
 	char16_t read = 0;  // 0 for a lost character
-	common::BasicBox<double> box{};
+	common::Box box{};
 };
 
 // The fewest changes that make the text that was read into the true one, and what each of them mends.

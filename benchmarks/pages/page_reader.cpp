@@ -27,7 +27,7 @@ std::u16string get_value(ResultHandle* result, int blob)
 	return text;
 }
 
-common::BasicBox<double> get_box(ResultHandle* result, int blob)
+common::Box get_box(ResultHandle* result, int blob)
 {
 	std::array<double, 4> box{}; // x start, x end, y start, y end
 	asian_get_bbox_blob(result, blob, box.data());

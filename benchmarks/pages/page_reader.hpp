@@ -14,8 +14,8 @@ struct ReadCharacter
 {
 	char16_t character = 0;
 	int line = 0;
-	common::BasicBox<double> box; // of a space: that of the word after it
-	std::u16string alternates;    // other readings of the place
+	common::Box box;           // of a space: that of the word after it
+	std::u16string alternates; // other readings of the place
 };
 
 struct ReadPage

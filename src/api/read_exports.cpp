@@ -57,11 +57,11 @@ common::BasicImage to_image(const Page& page)
 }
 
 // The host's order is x start, x end, y start, y end. What lies outside the page is cut off.
-common::BasicBox<double> to_box_in_page(const double* rectangle, const common::Image& page)
+common::Box to_box_in_page(const double* rectangle, const common::Image& page)
 {
 	if (std::any_of(rectangle, rectangle + 4, [](double value) { return std::isnan(value); }))
 		throw common::TextError("the rectangle holds a value that is not a number");
-	const common::BasicBox<double> box = {
+	const common::Box box = {
 		.right = std::min<double>(rectangle[1], page.get_width()),
 		.bottom = std::min<double>(rectangle[3], page.get_height()),
 		.left = std::max(rectangle[0], 0.0),
@@ -88,7 +88,7 @@ void read_page(
 		holder.result = read(engine, page, monitor);
 		return;
 	}
-	const common::BasicBox<double> box = to_box_in_page(rectangle, page);
+	const common::Box box = to_box_in_page(rectangle, page);
 	holder.result = read(engine, common::BoxedImage(page, box), monitor);
 	// The page as seen from the rectangle, so that all boxes come out in coordinates of the page.
 	holder.result->set_page_bounding_box({

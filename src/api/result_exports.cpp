@@ -8,7 +8,7 @@ using api::run_or;
 namespace {
 
 using Walk = std::int32_t (ocr::OCRResult::*)(std::int32_t) const;
-using Box = common::BasicBox<double> (ocr::OCRResult::*)(std::int32_t) const;
+using Box = common::Box (ocr::OCRResult::*)(std::int32_t) const;
 using Probability = double (ocr::OCRResult::*)(std::int32_t) const;
 using Flag = bool (ocr::OCRResult::*)(std::int32_t) const;
 
@@ -30,7 +30,7 @@ int write_box(ResultHandle* result, Box get_box, int element, double* box_out)
 {
 	std::fill_n(box_out, 4, 0.0);
 	return run_or<int>(ASIAN_FAILED, [&] {
-		const common::BasicBox<double> box = (result_with(result, element).*get_box)(element);
+		const common::Box box = (result_with(result, element).*get_box)(element);
 		box_out[0] = box.left;
 		box_out[1] = box.right;
 		box_out[2] = box.top;

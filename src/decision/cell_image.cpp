@@ -39,7 +39,7 @@ std::int32_t EarlyStopOCRResultBuilder::first_pixel_of(const StartPointKey& star
 }
 
 // The span's pixels clip its first and its last atom. The others may reach beyond them.
-common::BasicBox<double> EarlyStopOCRResultBuilder::clip_atom_box(const AtomSpan& span, std::int32_t index) const
+common::Box EarlyStopOCRResultBuilder::clip_atom_box(const AtomSpan& span, std::int32_t index) const
 {
 	Box box = input.text.get_atom_box(get_atom(index).atom);
 	double& first = is_vertical() ? box.top : box.left;

@@ -59,7 +59,7 @@ public:
 	void build_result();
 
 protected:
-	using Box = common::BasicBox<double>;
+	using Box = common::Box;
 
 	// The part of a line that one cell takes.
 	struct AtomSpan

@@ -29,12 +29,12 @@ void BasicOCRResult::remove_lines_of_zone(std::int32_t zone)
 	}
 }
 
-void BasicOCRResult::set_page_bounding_box(const common::BasicBox<double>& box)
+void BasicOCRResult::set_page_bounding_box(const common::Box& box)
 {
 	bounding_box = box;
 }
 
-void BasicOCRResult::set_zone_coordinates(std::int32_t zone, const common::BasicBox<double>& box)
+void BasicOCRResult::set_zone_coordinates(std::int32_t zone, const common::Box& box)
 {
 	zones[zone].coordinates = box;
 }
@@ -65,7 +65,7 @@ void BasicOCRResult::set_next_zone(std::int32_t zone, std::int32_t next)
 	zones[zone].next_zone = next;
 }
 
-void BasicOCRResult::set_row_coordinates(std::int32_t row, const common::BasicBox<double>& box)
+void BasicOCRResult::set_row_coordinates(std::int32_t row, const common::Box& box)
 {
 	rows[row].coordinates = box;
 }
@@ -85,7 +85,7 @@ void BasicOCRResult::set_next_row(std::int32_t row, std::int32_t next)
 	rows[row].next_row = next;
 }
 
-void BasicOCRResult::set_column_coordinates(std::int32_t column, const common::BasicBox<double>& box)
+void BasicOCRResult::set_column_coordinates(std::int32_t column, const common::Box& box)
 {
 	columns[column].coordinates = box;
 }
@@ -95,7 +95,7 @@ void BasicOCRResult::set_next_column(std::int32_t column, std::int32_t next)
 	columns[column].next_column = next;
 }
 
-void BasicOCRResult::set_cell_coordinates(std::int32_t cell, const common::BasicBox<double>& box)
+void BasicOCRResult::set_cell_coordinates(std::int32_t cell, const common::Box& box)
 {
 	cells[cell].coordinates = box;
 }
@@ -105,7 +105,7 @@ void BasicOCRResult::set_next_cell_in_row(std::int32_t cell, std::int32_t next)
 	cells[cell].next_cell_in_row = next;
 }
 
-void BasicOCRResult::set_line_coordinates(std::int32_t line, const common::BasicBox<double>& box)
+void BasicOCRResult::set_line_coordinates(std::int32_t line, const common::Box& box)
 {
 	lines[line].coordinates = box;
 }

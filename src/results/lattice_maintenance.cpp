@@ -148,7 +148,7 @@ void BasicOCRResult::delete_blobs(std::vector<std::int32_t> ids, std::int32_t wo
 
 void BasicOCRResult::prune_blobs_outside_word(std::int32_t word)
 {
-	const common::BasicBox<double> word_box = words[word].coordinates;
+	const common::Box word_box = words[word].coordinates;
 	const auto is_outside = [&](std::int32_t blob) { return blob >= 0 && !is_inside(blobs[blob].coordinates, word_box); };
 	std::unordered_set<std::int32_t> seen;
 	std::vector<std::int32_t> pending{words[word].first_blob};

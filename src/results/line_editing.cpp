@@ -14,7 +14,7 @@ namespace ocr {
 
 namespace {
 
-using Box = common::BasicBox<double>;
+using common::Box;
 
 constexpr const char* loop_in_line = "error, found loop in word sequence in a line";
 constexpr const char* loop_in_merged_line = "error, found loop in word sequence in a line being merged";
@@ -103,7 +103,7 @@ void split_image(common::Pool<BasicLine>& lines, const BasicLine& whole, std::in
 		return;
 	const common::ImageAsRuns runs(*whole.image);
 	for (const std::int32_t part : parts) {
-		const common::BasicBox<std::int32_t> box = common::to_int32(relative_to(whole.coordinates, lines[part].coordinates));
+		const common::PixelBox box = common::to_int32(relative_to(whole.coordinates, lines[part].coordinates));
 		lines[part].image = std::make_shared<common::BasicImage>(runs.to_basic_image_in_box(box));
 	}
 }

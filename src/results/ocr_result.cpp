@@ -14,57 +14,57 @@ namespace {
 
 }
 
-common::BasicBox<double> OCRResult::get_row_coordinates(std::int32_t /*row*/) const
+common::Box OCRResult::get_row_coordinates(std::int32_t /*row*/) const
 {
 	throw common::TextError("get_coordinates of row not implemented");
 }
 
-common::BasicBox<double> OCRResult::get_column_coordinates(std::int32_t /*column*/) const
+common::Box OCRResult::get_column_coordinates(std::int32_t /*column*/) const
 {
 	throw common::TextError("get_coordinates of columns not implemented");
 }
 
-common::BasicBox<double> OCRResult::get_page_global_coordinates(std::int32_t /*page*/) const
+common::Box OCRResult::get_page_global_coordinates(std::int32_t /*page*/) const
 {
 	refuse_global_coordinates();
 }
 
-common::BasicBox<double> OCRResult::get_zone_global_coordinates(std::int32_t /*zone*/) const
+common::Box OCRResult::get_zone_global_coordinates(std::int32_t /*zone*/) const
 {
 	refuse_global_coordinates();
 }
 
-common::BasicBox<double> OCRResult::get_row_global_coordinates(std::int32_t /*row*/) const
+common::Box OCRResult::get_row_global_coordinates(std::int32_t /*row*/) const
 {
 	refuse_global_coordinates();
 }
 
-common::BasicBox<double> OCRResult::get_column_global_coordinates(std::int32_t /*column*/) const
+common::Box OCRResult::get_column_global_coordinates(std::int32_t /*column*/) const
 {
 	refuse_global_coordinates();
 }
 
-common::BasicBox<double> OCRResult::get_cell_global_coordinates(std::int32_t /*cell*/) const
+common::Box OCRResult::get_cell_global_coordinates(std::int32_t /*cell*/) const
 {
 	refuse_global_coordinates();
 }
 
-common::BasicBox<double> OCRResult::get_line_global_coordinates(std::int32_t /*line*/) const
+common::Box OCRResult::get_line_global_coordinates(std::int32_t /*line*/) const
 {
 	refuse_global_coordinates();
 }
 
-common::BasicBox<double> OCRResult::get_word_global_coordinates(std::int32_t /*word*/) const
+common::Box OCRResult::get_word_global_coordinates(std::int32_t /*word*/) const
 {
 	refuse_global_coordinates();
 }
 
-common::BasicBox<double> OCRResult::get_blob_global_coordinates(std::int32_t /*blob*/) const
+common::Box OCRResult::get_blob_global_coordinates(std::int32_t /*blob*/) const
 {
 	refuse_global_coordinates();
 }
 
-void OCRResult::set_page_bounding_box(const common::BasicBox<double>& /*box*/)
+void OCRResult::set_page_bounding_box(const common::Box& /*box*/)
 {
 	throw common::TextError("error, this OCR result does not support set_page_bounding_box");
 }
@@ -99,7 +99,7 @@ bool OCRResult::line_starts_with_dropcap(std::int32_t line) const
 	return blob >= 0 && is_blob_dropcap(blob);
 }
 
-std::optional<common::BasicBox<double>> OCRResult::get_word_coordinates_without_dropcap(std::int32_t word) const
+std::optional<common::Box> OCRResult::get_word_coordinates_without_dropcap(std::int32_t word) const
 {
 	const std::int32_t first_blob = get_first_blob(word);
 	if (first_blob < 0 || !is_blob_dropcap(first_blob))
@@ -107,20 +107,20 @@ std::optional<common::BasicBox<double>> OCRResult::get_word_coordinates_without_
 	std::int32_t blob = get_next_blob(first_blob);
 	if (blob < 0)
 		return std::nullopt;
-	common::BasicBox<double> box = get_blob_coordinates(blob);
+	common::Box box = get_blob_coordinates(blob);
 	while ((blob = get_next_blob(blob)) >= 0)
 		box = united(box, get_blob_coordinates(blob));
 	return box;
 }
 
-common::BasicBox<double> OCRResult::get_line_coordinates_without_dropcap(std::int32_t line) const
+common::Box OCRResult::get_line_coordinates_without_dropcap(std::int32_t line) const
 {
 	if (!line_starts_with_dropcap(line))
 		return get_line_coordinates(line);
 	std::int32_t word = get_first_word(line);
-	std::optional<common::BasicBox<double>> box = get_word_coordinates_without_dropcap(word);
+	std::optional<common::Box> box = get_word_coordinates_without_dropcap(word);
 	while ((word = get_next_word(word)) >= 0) {
-		const common::BasicBox<double> word_box = get_word_coordinates(word);
+		const common::Box word_box = get_word_coordinates(word);
 		box = box ? united(*box, word_box) : word_box;
 	}
 	return box.value_or(get_line_coordinates(line));

@@ -8,7 +8,7 @@
 namespace ocr {
 
 // Seen from the left and top of `origin`.
-inline common::BasicBox<double> relative_to(const common::BasicBox<double>& origin, const common::BasicBox<double>& box)
+inline common::Box relative_to(const common::Box& origin, const common::Box& box)
 {
 	return moved(box, -origin.left, -origin.top);
 }

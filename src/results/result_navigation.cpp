@@ -233,87 +233,87 @@ std::int32_t BasicOCRResult::get_original_blob(std::int32_t blob) const
 	return blobs[blob].original_blob;
 }
 
-common::BasicBox<double> BasicOCRResult::get_page_coordinates(std::int32_t /*page*/) const
+common::Box BasicOCRResult::get_page_coordinates(std::int32_t /*page*/) const
 {
 	return bounding_box;
 }
 
-common::BasicBox<double> BasicOCRResult::get_zone_coordinates(std::int32_t zone) const
+common::Box BasicOCRResult::get_zone_coordinates(std::int32_t zone) const
 {
-	return zone < 0 ? common::BasicBox<double>{} : zones[zone].coordinates;
+	return zone < 0 ? common::Box{} : zones[zone].coordinates;
 }
 
-common::BasicBox<double> BasicOCRResult::get_bar_coordinates(std::int32_t bar) const
+common::Box BasicOCRResult::get_bar_coordinates(std::int32_t bar) const
 {
-	return bar < 0 ? common::BasicBox<double>{} : bars[bar].coordinates;
+	return bar < 0 ? common::Box{} : bars[bar].coordinates;
 }
 
-common::BasicBox<double> BasicOCRResult::get_row_coordinates(std::int32_t row) const
+common::Box BasicOCRResult::get_row_coordinates(std::int32_t row) const
 {
 	return rows[row].coordinates;
 }
 
-common::BasicBox<double> BasicOCRResult::get_column_coordinates(std::int32_t column) const
+common::Box BasicOCRResult::get_column_coordinates(std::int32_t column) const
 {
 	return columns[column].coordinates;
 }
 
-common::BasicBox<double> BasicOCRResult::get_cell_coordinates(std::int32_t cell) const
+common::Box BasicOCRResult::get_cell_coordinates(std::int32_t cell) const
 {
-	return cell < 0 ? common::BasicBox<double>{} : cells[cell].coordinates;
+	return cell < 0 ? common::Box{} : cells[cell].coordinates;
 }
 
-common::BasicBox<double> BasicOCRResult::get_line_coordinates(std::int32_t line) const
+common::Box BasicOCRResult::get_line_coordinates(std::int32_t line) const
 {
-	return line < 0 ? common::BasicBox<double>{} : lines[line].coordinates;
+	return line < 0 ? common::Box{} : lines[line].coordinates;
 }
 
-common::BasicBox<double> BasicOCRResult::get_word_coordinates(std::int32_t word) const
+common::Box BasicOCRResult::get_word_coordinates(std::int32_t word) const
 {
 	return words[word].coordinates;
 }
 
-common::BasicBox<double> BasicOCRResult::get_blob_coordinates(std::int32_t blob) const
+common::Box BasicOCRResult::get_blob_coordinates(std::int32_t blob) const
 {
 	return blobs[blob].coordinates;
 }
 
-common::BasicBox<double> BasicOCRResult::get_page_global_coordinates(std::int32_t page) const
+common::Box BasicOCRResult::get_page_global_coordinates(std::int32_t page) const
 {
 	return relative_to(bounding_box, get_page_coordinates(page));
 }
 
-common::BasicBox<double> BasicOCRResult::get_zone_global_coordinates(std::int32_t zone) const
+common::Box BasicOCRResult::get_zone_global_coordinates(std::int32_t zone) const
 {
 	return relative_to(bounding_box, get_zone_coordinates(zone));
 }
 
-common::BasicBox<double> BasicOCRResult::get_row_global_coordinates(std::int32_t row) const
+common::Box BasicOCRResult::get_row_global_coordinates(std::int32_t row) const
 {
 	return relative_to(bounding_box, get_row_coordinates(row));
 }
 
-common::BasicBox<double> BasicOCRResult::get_column_global_coordinates(std::int32_t column) const
+common::Box BasicOCRResult::get_column_global_coordinates(std::int32_t column) const
 {
 	return relative_to(bounding_box, get_column_coordinates(column));
 }
 
-common::BasicBox<double> BasicOCRResult::get_cell_global_coordinates(std::int32_t cell) const
+common::Box BasicOCRResult::get_cell_global_coordinates(std::int32_t cell) const
 {
 	return relative_to(bounding_box, get_cell_coordinates(cell));
 }
 
-common::BasicBox<double> BasicOCRResult::get_line_global_coordinates(std::int32_t line) const
+common::Box BasicOCRResult::get_line_global_coordinates(std::int32_t line) const
 {
 	return relative_to(bounding_box, get_line_coordinates(line));
 }
 
-common::BasicBox<double> BasicOCRResult::get_word_global_coordinates(std::int32_t word) const
+common::Box BasicOCRResult::get_word_global_coordinates(std::int32_t word) const
 {
 	return relative_to(bounding_box, get_word_coordinates(word));
 }
 
-common::BasicBox<double> BasicOCRResult::get_blob_global_coordinates(std::int32_t blob) const
+common::Box BasicOCRResult::get_blob_global_coordinates(std::int32_t blob) const
 {
 	return relative_to(bounding_box, get_blob_coordinates(blob));
 }

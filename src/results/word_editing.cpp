@@ -9,7 +9,7 @@ namespace ocr {
 
 namespace {
 
-using Box = common::BasicBox<double>;
+using common::Box;
 
 constexpr std::int32_t assumed_nb_pixels = 10; // of a character of another result
 

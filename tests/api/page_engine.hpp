@@ -37,7 +37,7 @@ public:
 private:
 	static std::shared_ptr<ocr::OCRResult> make_result(double width, double height)
 	{
-		const common::BasicBox<double> box = {.right = width, .bottom = height, .left = 0.0, .top = 0.0};
+		const common::Box box = {.right = width, .bottom = height, .left = 0.0, .top = 0.0};
 		auto page = std::make_shared<ocr::BasicOCRResult>();
 		page->blobs.add(
 			{.global_proba = 0.5, .local_proba = 0.75, .value = u"\uD55C", .coordinates = box, .italic = true, .font_size = 105});

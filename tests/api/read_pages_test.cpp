@@ -124,7 +124,7 @@ TEST(ReadPages, PutsABoxAroundEachCharacter)
 	const int blob = asian_get_first_blob(result.get(), asian_get_first_word(result.get(), line));
 	std::array<double, 4> box{};
 	ASSERT_EQ(asian_get_bbox_blob(result.get(), blob, box.data()), 0);
-	const common::BasicBox<std::int32_t>& ink = page.get_glyphs().front().ink;
+	const common::PixelBox& ink = page.get_glyphs().front().ink;
 	const std::array<std::int32_t, 4> expected = {ink.left, ink.right, ink.top, ink.bottom};
 	for (std::size_t i = 0; i < box.size(); ++i)
 		EXPECT_NEAR(box[i], expected[i], 2.0);

@@ -29,14 +29,14 @@ public:
 		monitor.set_progress(50.0);
 		language = its_language;
 		folder_of_run = get_debug_log_directory();
-		bar = result.get_first_bar(result.get_first_page()) == -1 ? common::BasicBox<double>() : result.get_bar_coordinates(0);
+		bar = result.get_first_bar(result.get_first_page()) == -1 ? common::Box() : result.get_bar_coordinates(0);
 		++nb_runs;
 	}
 
 	common::RessourcesManager* manager = nullptr;
 	common::LanguageTag language = common::LanguageTag::NOLANGUAGE;
 	std::filesystem::path folder_of_run;
-	common::BasicBox<double> bar;
+	common::Box bar;
 	int nb_runs = 0;
 };
 

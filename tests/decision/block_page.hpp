@@ -6,7 +6,7 @@
 #include "foundation/util/progress_monitors.hpp"
 #include "results/interfaces/text_segmentor.hpp"
 #include "results/single_blob_result.hpp"
-#include "segmentation/asian/segmented_text.hpp"
+#include "segmentation/segmented_text.hpp"
 #include "tests/support/stand_in_recognizer.hpp"
 
 #include <cstdint>
@@ -29,7 +29,7 @@ struct Cell
 	std::int32_t line = 0;
 	std::int32_t place = 0;
 
-	common::BasicBox<double> box(common::TextDirection direction) const
+	common::Box box(common::TextDirection direction) const
 	{
 		const std::int32_t along = margin + place * block_pitch;
 		const std::int32_t across = margin + line * line_pitch;
@@ -50,7 +50,7 @@ inline common::BasicImage draw(const std::vector<std::string>& lines, common::Te
 			const char character = text[static_cast<std::size_t>(place)];
 			if (character == ' ')
 				continue;
-			const common::BasicBox<std::int32_t> box = common::to_int32(Cell{line, place}.box(direction));
+			const common::PixelBox box = common::to_int32(Cell{line, place}.box(direction));
 			std::int32_t nb_missing = character - 'a';
 			for (std::int32_t y = box.top + 1; y < box.bottom; ++y) {
 				for (std::int32_t x = box.left; x < box.right; ++x)
@@ -68,7 +68,8 @@ class BlockText : public ocr_asian::AsianBasicSegmentedText
 {
 public:
 	std::int32_t get_first_bar() const override { return 0; }
-	common::BasicBox<double> get_bar_box(std::int32_t /*bar*/) const override { return {300, 303, 10, 300}; }
+	std::int32_t get_next_bar(std::int32_t /*bar*/) const override { return -1; }
+	common::Box get_bar_box(std::int32_t /*bar*/) const override { return {300, 303, 10, 300}; }
 	common::StraightLine get_straight_line(std::int32_t /*bar*/) const override { return {}; }
 };
 
@@ -113,7 +114,7 @@ private:
 		std::int32_t last_word = -1;
 		std::int32_t last_blob = -1;
 		for (std::int32_t place = 0; place < 18; ++place) {
-			const common::BasicBox<double> box = Cell{line, place}.box(direction);
+			const common::Box box = Cell{line, place}.box(direction);
 			if (box.right > page.get_width() || box.bottom > page.get_height() ||
 				common::count_black_pixels(common::BoxedImage(page, box)) == 0) {
 				last_blob = -1;
@@ -140,7 +141,7 @@ private:
 		text.lines.push_back(record);
 	}
 
-	std::int32_t add_blob(const common::Image& page, const common::BasicBox<double>& box)
+	std::int32_t add_blob(const common::Image& page, const common::Box& box)
 	{
 		const std::int32_t atom = text.atoms.add({.box = box, .image = common::BasicImage(common::BoxedImage(page, box))});
 		text.blobs.push_back({.atoms = {atom}, .box = box});

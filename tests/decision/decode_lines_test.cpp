@@ -75,7 +75,7 @@ TEST_P(DecodeLines, JoinsWordsThatNoSpaceParts)
 	decode(result);
 	EXPECT_EQ(result.get_word_text(first), u"abcdefgh");
 	EXPECT_EQ(result.get_next_word(first), -1);
-	EXPECT_EQ(result.get_word_coordinates(first), (common::BasicBox<double>{110, 10, 0, 0}));
+	EXPECT_EQ(result.get_word_coordinates(first), (common::Box{110, 10, 0, 0}));
 	EXPECT_EQ(result.get_word_text(result.get_first_word(1)), u"i");
 }
 

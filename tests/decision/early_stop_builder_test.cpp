@@ -56,7 +56,7 @@ TEST(EarlyStopBuilder, TextWithoutLinesGivesAnEmptyPage)
 	Read read;
 	Builder(read.make_input(page, reader)).build_result();
 	EXPECT_EQ(read.result.get_first_text_zone(0), -1);
-	EXPECT_EQ(read.result.bounding_box, (common::BasicBox<double>{600, 600, 0, 0}));
+	EXPECT_EQ(read.result.bounding_box, (common::Box{600, 600, 0, 0}));
 }
 
 // What nobody can read stays in the line, as cells without a value.

@@ -177,7 +177,7 @@ TEST(ReadPage, ReadsAnEmptyPageAsNoText)
 		const common::BasicImage page(size, size, common::ImageKind::bitonal);
 		const std::shared_ptr<ocr::OCRResult> result = block.engine->read(page, monitor, metadata);
 		EXPECT_EQ(result->get_page_text(result->get_first_page(), false), u"");
-		EXPECT_EQ(result->get_page_coordinates(result->get_first_page()), (common::BasicBox<double>{size * 1.0, size * 1.0, 0, 0}));
+		EXPECT_EQ(result->get_page_coordinates(result->get_first_page()), (common::Box{size * 1.0, size * 1.0, 0, 0}));
 	}
 }
 

@@ -128,9 +128,9 @@ struct RenderedPage
 	bool holds(const test_support::PlacedGlyph& glyph) const
 	{
 		constexpr double tolerance = 2.0;
-		const common::BasicBox<double> truth = to_double(glyph.ink);
+		const common::Box truth = to_double(glyph.ink);
 		return std::any_of(result.blobs.slots.begin(), result.blobs.slots.end(), [&](const auto& slot) {
-			const common::BasicBox<double>& box = slot.element.coordinates;
+			const common::Box& box = slot.element.coordinates;
 			return slot.element.value == std::u16string(1, glyph.character) && std::abs(box.left - truth.left) <= tolerance &&
 				std::abs(box.right - truth.right) <= tolerance && std::abs(box.top - truth.top) <= tolerance &&
 				std::abs(box.bottom - truth.bottom) <= tolerance;

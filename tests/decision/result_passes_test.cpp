@@ -24,7 +24,7 @@ TEST(JoinFlaggedLines, PutsADropCapitalInFrontOfTheNextLine)
 	EXPECT_EQ(result.get_line_text(first), u"Once upon");
 	EXPECT_EQ(result.get_line_text(last), u"a time");
 	EXPECT_TRUE(result.line_starts_with_dropcap(first));
-	EXPECT_EQ(result.get_line_coordinates(first), (common::BasicBox<double>{80, 30, 0, 0}));
+	EXPECT_EQ(result.get_line_coordinates(first), (common::Box{80, 30, 0, 0}));
 	EXPECT_EQ(result.get_next_line(first), last);
 	EXPECT_EQ(result.find_broken_link(), "");
 

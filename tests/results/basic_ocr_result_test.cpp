@@ -40,7 +40,7 @@ TEST(BasicOCRResultTest, GlobalCoordinatesBeginAtThePage)
 	ocr::BasicOCRResult result;
 	result.set_page_bounding_box({1000, 2000, 100, 200});
 	const std::int32_t blob = add_blob(result, u"a", {110, 220, 10, 20});
-	EXPECT_EQ(result.get_blob_global_coordinates(blob), (common::BasicBox<double>{10, 20, -90, -180}));
+	EXPECT_EQ(result.get_blob_global_coordinates(blob), (common::Box{10, 20, -90, -180}));
 }
 
 TEST(BasicOCRResultTest, FindsBrokenLinks)
@@ -76,7 +76,7 @@ TEST(BasicOCRResultTest, CopyHoldsEachElementOnce)
 	source.set_page_bounding_box({500, 400, 0, 0});
 	const std::int32_t zone = add_text_zone(source, {u"ab cd"});
 	source.zones[zone].text_direction = common::TextDirection::vertical;
-	source.zones[zone].polygonal_boundary = std::make_shared<common::PolygonFromZorvSides>(common::BasicBox<double>{50, 10, 0, 0});
+	source.zones[zone].polygonal_boundary = std::make_shared<common::PolygonFromZorvSides>(common::Box{50, 10, 0, 0});
 	// Both readings of the first word lead to the second word.
 	const std::int32_t word = source.lines[source.zones[zone].first_line].first_word;
 	const std::int32_t other_reading = add_word(source, u"xy");

@@ -105,8 +105,8 @@ TEST_F(LatticeTest, DeletesBlobsAndWhatNothingLeadsTo)
 
 TEST_F(LatticeTest, CutsBlobsOutsideTheWord)
 {
-	const common::BasicBox<double> inside{10, 10, 0, 0};
-	const common::BasicBox<double> outside{20.5, 10, 0, 0};
+	const common::Box inside{10, 10, 0, 0};
+	const common::Box outside{20.5, 10, 0, 0};
 	set_alternatives(
 		{{.value = u"x", .coordinates = outside}, {.value = u"y", .coordinates = outside}, {.value = u"z", .coordinates = inside}});
 	result.blobs[second].coordinates.right += 0.5;

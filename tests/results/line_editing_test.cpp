@@ -40,15 +40,15 @@ TEST(MergeLinesTest, SortsTheLinesAlongTheDirection)
 		 }) {
 		ocr::BasicOCRResult result;
 		const std::int32_t zone = add_text_zone(result, {u"first", u"", u"", u"", u"last"});
-		result.zones[zone].polygonal_boundary = std::make_shared<common::PolygonFromZorvSides>(common::BasicBox<double>{50, 10, 0, 0});
+		result.zones[zone].polygonal_boundary = std::make_shared<common::PolygonFromZorvSides>(common::Box{50, 10, 0, 0});
 		const std::vector<std::int32_t> ids = ids_of_lines(result, zone);
 		const std::int32_t left = add_line(result, u"left", 0, 100);
 		const std::int32_t low = add_line(result, u"low", 100, 200);
 		const std::int32_t right = add_line(result, u"right", 200, 20);
 		const std::int32_t merged = result.merge_lines({low, ids[1], left, right}, zone, ids[0], ids[4], c.direction);
 		EXPECT_EQ(lines_of(result, zone), u"first/" + c.text + u"/last/");
-		EXPECT_EQ(result.get_line_coordinates(merged), (common::BasicBox<double>{250, 210, 0, 20}));
-		EXPECT_EQ(result.get_zone_shape(zone)->bounding_box(), (common::BasicBox<double>{250, 210, 0, 0}));
+		EXPECT_EQ(result.get_line_coordinates(merged), (common::Box{250, 210, 0, 20}));
+		EXPECT_EQ(result.get_zone_shape(zone)->bounding_box(), (common::Box{250, 210, 0, 0}));
 		EXPECT_EQ(result.find_broken_link(), "");
 	}
 }
@@ -151,7 +151,7 @@ TEST(SplitLineTest, SplitsAtAColumnThatLiesInAGap)
 			std::int32_t word = result.get_first_word(line);
 			for (const double left : {0.0, 30.0, 70.0}) {
 				result.words[word].coordinates =
-					to_the_left ? common::BasicBox<double>{100 - left, 10, 90 - left, 0} : common::BasicBox<double>{left + 10, 10, left, 0};
+					to_the_left ? common::Box{100 - left, 10, 90 - left, 0} : common::Box{left + 10, 10, left, 0};
 				word = result.get_next_word(word);
 			}
 			result.split_line_at_column_gap(line, to_the_left ? 100 - c.position : c.position, 10);
@@ -172,8 +172,8 @@ TEST(SplitLineTest, CutsTheImageWithTheLine)
 	result.lines[line].image = std::make_shared<common::BasicImage>(image);
 
 	const std::int32_t new_line = result.split_line_at_word(line, result.get_next_word(result.get_first_word(line)));
-	EXPECT_EQ(result.get_line_coordinates(line), (common::BasicBox<double>{120, 60, 100, 50}));
-	EXPECT_EQ(result.get_line_coordinates(new_line), (common::BasicBox<double>{140, 60, 130, 50}));
+	EXPECT_EQ(result.get_line_coordinates(line), (common::Box{120, 60, 100, 50}));
+	EXPECT_EQ(result.get_line_coordinates(new_line), (common::Box{140, 60, 130, 50}));
 	EXPECT_EQ(result.get_line_image(line)->get_width(), 20);
 	EXPECT_EQ(result.get_line_image(new_line)->get_width(), 10);
 	EXPECT_EQ(result.get_line_image(new_line)->get_pixel(2, 4), 1u);

@@ -12,7 +12,7 @@ namespace page_builder {
 
 constexpr double char_size = 10.0;
 
-inline std::int32_t add_blob(ocr::BasicOCRResult& result, std::u16string value, const common::BasicBox<double>& box)
+inline std::int32_t add_blob(ocr::BasicOCRResult& result, std::u16string value, const common::Box& box)
 {
 	return result.blobs.add({.global_proba = 0.9, .local_proba = 0.9, .value = std::move(value), .coordinates = box, .nb_pixels = 20});
 }

@@ -60,15 +60,15 @@ TEST(ResultFontsTest, LeavesDropCapitalsOut)
 	result.blobs[dropcap].dropcap = true;
 	result.blobs[dropcap].font_size = 500;
 	EXPECT_EQ(result.get_line_average_point_size(line), 110.0F);
-	EXPECT_EQ(result.get_line_coordinates_without_dropcap(line), (common::BasicBox<double>{90, 10, 10, 0}));
+	EXPECT_EQ(result.get_line_coordinates_without_dropcap(line), (common::Box{90, 10, 10, 0}));
 
 	result.blobs[dropcap].next_blob = -1; // the word is the capital alone
 	EXPECT_EQ(result.get_word_coordinates_without_dropcap(word), std::nullopt);
-	EXPECT_EQ(result.get_line_coordinates_without_dropcap(line), (common::BasicBox<double>{90, 10, 50, 0}));
+	EXPECT_EQ(result.get_line_coordinates_without_dropcap(line), (common::Box{90, 10, 50, 0}));
 
 	result.words[word].next_word = -1;
 	EXPECT_EQ(result.get_line_average_point_size(line), 0.0F);
-	EXPECT_EQ(result.get_line_coordinates_without_dropcap(line), (common::BasicBox<double>{90, 10, 0, 0}));
+	EXPECT_EQ(result.get_line_coordinates_without_dropcap(line), (common::Box{90, 10, 0, 0}));
 }
 
 }

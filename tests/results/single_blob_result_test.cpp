@@ -68,7 +68,7 @@ TEST(BasicSingleBlobResultTest, MergesTheBlobsOfAWord)
 	EXPECT_DOUBLE_EQ(best.proba, 0.8); // 0.825 without its upper limit
 	EXPECT_DOUBLE_EQ(best.distance_to_model, 7.0);
 	EXPECT_EQ(best.nb_pixels, 400u);
-	EXPECT_EQ(best.box, (common::BasicBox<double>{30, 20, 0, 2}));
+	EXPECT_EQ(best.box, (common::Box{30, 20, 0, 2}));
 	EXPECT_DOUBLE_EQ(result.alternatives.back().proba, 0.225);
 }
 

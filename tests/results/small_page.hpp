@@ -30,7 +30,7 @@ inline std::int32_t add_blobs(ocr::BasicOCRResult& result, const Word& places)
 	return next;
 }
 
-inline std::int32_t add_lines(ocr::BasicOCRResult& result, const std::vector<Line>& lines, const common::BasicBox<double>& box)
+inline std::int32_t add_lines(ocr::BasicOCRResult& result, const std::vector<Line>& lines, const common::Box& box)
 {
 	std::int32_t next_line = -1;
 	for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
@@ -45,7 +45,7 @@ inline std::int32_t add_lines(ocr::BasicOCRResult& result, const std::vector<Lin
 // One text zone that fills the page.
 inline void fill_page(ocr::BasicOCRResult& result, const std::vector<Line>& lines)
 {
-	const common::BasicBox<double> box = {210.0, 297.0, 0.0, 0.0};
+	const common::Box box = {210.0, 297.0, 0.0, 0.0};
 	result.bounding_box = box;
 	result.first_zone = result.zones.add({.coordinates = box,
 		.polygonal_boundary = std::make_shared<common::PolygonFromZorvSides>(box),
@@ -61,7 +61,7 @@ struct SmallTable
 };
 inline SmallTable add_table(ocr::BasicOCRResult& result)
 {
-	const auto add_cell = [&](const std::u16string& text, const common::BasicBox<double>& box, ocr::BasicCell cell) {
+	const auto add_cell = [&](const std::u16string& text, const common::Box& box, ocr::BasicCell cell) {
 		cell.coordinates = box;
 		cell.first_line = add_lines(result, {{{{{.value = text, .coordinates = box}}}}}, box);
 		return result.cells.add(cell);
@@ -73,7 +73,7 @@ inline SmallTable add_table(ocr::BasicOCRResult& result)
 	const std::int32_t first_row = result.rows.add({.first_cell = a, .first_line = result.cells[a].first_line, .next_row = second_row});
 	result.lines[result.cells[a].first_line].next_line_in_row = result.cells[b].first_line;
 
-	const common::BasicBox<double> box = {200, 40, 0, 0};
+	const common::Box box = {200, 40, 0, 0};
 	page_builder::add_zone(result,
 		{.coordinates = box,
 			.polygonal_boundary = std::make_shared<common::PolygonFromZorvSides>(box),

@@ -18,7 +18,7 @@ TEST(JoinUnspacedWordsTest, JoinsWhatNoSpaceParts)
 		result.join_unspaced_words();
 		const std::int32_t first = result.get_first_word(line);
 		EXPECT_EQ(result.get_word_text(first), u"漢字AB");
-		EXPECT_EQ(result.get_word_coordinates(first), (common::BasicBox<double>{60, 10, 0, 0}));
+		EXPECT_EQ(result.get_word_coordinates(first), (common::Box{60, 10, 0, 0}));
 		EXPECT_EQ(result.get_word_text(result.get_next_word(first)), u"CDEF");
 		EXPECT_EQ(result.get_next_word(result.get_next_word(first)), -1);
 	}
@@ -86,7 +86,7 @@ TEST_F(InsertWordsTest, PutsThemBetweenTwoWords)
 	const std::int32_t last = result.insert_words_from_result(other, place, {100, 200}, true);
 	EXPECT_EQ(words(), u"abcd xy z ef ");
 	EXPECT_EQ(result.get_word_text(last), u"z");
-	EXPECT_EQ(result.get_word_coordinates(last), (common::BasicBox<double>{112, 241, 102, 231}));
+	EXPECT_EQ(result.get_word_coordinates(last), (common::Box{112, 241, 102, 231}));
 	EXPECT_EQ(result.get_blob_coordinates(result.get_first_blob(last)), result.get_word_coordinates(last));
 }
 
@@ -98,7 +98,7 @@ TEST_F(InsertWordsTest, CutsAWordInTwo)
 	const std::int32_t last = result.insert_words_from_result(other, place, {}, false);
 	EXPECT_EQ(words(), u"ab+xy z+d ef ");
 	EXPECT_EQ(result.get_word_text(last), u"z");
-	EXPECT_EQ(result.get_word_coordinates(place.previous_word), (common::BasicBox<double>{20, 10, 0, 0}));
+	EXPECT_EQ(result.get_word_coordinates(place.previous_word), (common::Box{20, 10, 0, 0}));
 }
 
 TEST_F(InsertWordsTest, BeginsALine)

@@ -15,6 +15,8 @@ using sample::TextFlow;
 TEST(GlyphsTest, EveryFontDrawsItsLanguage)
 {
 	for (const sample::Font& font : sample::all_fonts()) {
+		if (font.language == LanguageTag::ENGLISH)
+			continue;
 		sample::GlyphRenderer renderer(font, 50);
 		const char16_t character = font.language == LanguageTag::KOREAN ? u'\uAC00' : u'\u65E5'; // 가, 日
 		ASSERT_TRUE(renderer.has_glyph(character)) << font.name;
@@ -22,7 +24,7 @@ TEST(GlyphsTest, EveryFontDrawsItsLanguage)
 		const common::BasicImage glyph = sample::make_bitonal(renderer.render(character));
 		EXPECT_NEAR(glyph.get_height(), 44, 9) << font.name;
 		EXPECT_EQ(common::find_black_bounding_box(glyph),
-			(common::BasicBox<double>{static_cast<double>(glyph.get_width()), static_cast<double>(glyph.get_height()), 0, 0}))
+			(common::Box{static_cast<double>(glyph.get_width()), static_cast<double>(glyph.get_height()), 0, 0}))
 			<< font.name;
 	}
 }

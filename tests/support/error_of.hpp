@@ -1,7 +1,6 @@
 #pragma once
 
-#include "foundation/util/text_error.hpp"
-
+#include <stdexcept>
 #include <string>
 
 namespace test_support {
@@ -12,7 +11,7 @@ std::string error_of(Call call)
 {
 	try {
 		call();
-	} catch (const common::TextError& error) {
+	} catch (const std::runtime_error& error) {
 		return error.what();
 	}
 	return "no error";

@@ -124,7 +124,7 @@ inline std::shared_ptr<ocr::BasicOCRResult> make_page()
 	page->rows.add({.first_cell = 0});
 	page->columns.add({});
 	page->bars.add({});
-	const common::BasicBox<double> box = {.right = 30, .bottom = 40, .left = 10, .top = 20};
+	const common::Box box = {.right = 30, .bottom = 40, .left = 10, .top = 20};
 	page->zones.add({.coordinates = box, .polygonal_boundary = std::make_shared<common::PolygonFromZorvSides>(box), .first_line = 0});
 	page->first_zone = page->first_bar = 0;
 	return page;

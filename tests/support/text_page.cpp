@@ -131,20 +131,20 @@ void TextPage::place(char16_t character, const sample::Glyph& glyph, BasicPoint<
 {
 	BasicImage bitonal = glyph.image;
 	bitonal.binarize(black_threshold);
-	const std::optional<common::BasicBox<double>> ink = common::find_black_bounding_box(bitonal);
+	const std::optional<common::Box> ink = common::find_black_bounding_box(bitonal);
 	if (!ink)
 		return;
 	const std::int32_t left = pen.x + glyph.left;
 	const std::int32_t top = pen.y + glyph.top;
-	const common::BasicBox<std::int32_t> covered{left + glyph.image.get_width(), top + glyph.image.get_height(), left, top};
-	if (!common::is_inside(covered, common::BasicBox<std::int32_t>{image.get_width(), image.get_height(), 0, 0}))
+	const common::PixelBox covered{left + glyph.image.get_width(), top + glyph.image.get_height(), left, top};
+	if (!common::is_inside(covered, common::PixelBox{image.get_width(), image.get_height(), 0, 0}))
 		throw common::TextError("the text does not fit on the page");
 	for (std::int32_t y = 0; y < glyph.image.get_height(); ++y) {
 		const std::uint8_t* source = glyph.image.get_row(y);
 		std::uint8_t* row = image.get_row(top + y) + left;
 		std::transform(source, source + glyph.image.get_width(), row, row, [](std::uint8_t a, std::uint8_t b) { return std::min(a, b); });
 	}
-	const common::BasicBox<std::int32_t> box = common::to_int32(*ink);
+	const common::PixelBox box = common::to_int32(*ink);
 	glyphs.push_back({character, nb_lines, {left + box.right, top + box.bottom, left + box.left, top + box.top}});
 }
 

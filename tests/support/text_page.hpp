@@ -25,8 +25,8 @@ struct TextStyle
 struct PlacedGlyph
 {
 	char16_t character = 0;
-	std::int32_t line = 0;              // of the page, in the order of writing
-	common::BasicBox<std::int32_t> ink; // of the black pixels that it has in the bitonal page
+	std::int32_t line = 0; // of the page, in the order of writing
+	common::PixelBox ink;  // of the black pixels that it has in the bitonal page
 };
 
 // A white page at 300 dpi that text is written on; it remembers where each character went. Blanks leave no glyph.

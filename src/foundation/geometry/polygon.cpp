@@ -139,7 +139,7 @@ std::shared_ptr<Polygon> Polygon::clone() const
 	refuse("clone");
 }
 
-void Polygon::merge(const BasicBox<double>& /*box*/)
+void Polygon::merge(const Box& /*box*/)
 {
 	refuse("merge");
 }
@@ -165,7 +165,7 @@ std::shared_ptr<Polygon> Polygon::difference(const Polygon& /*other*/) const
 	refuse("merge");
 }
 
-double Polygon::compare(const BasicBox<double>& /*box*/) const
+double Polygon::compare(const Box& /*box*/) const
 {
 	refuse("compare");
 }
@@ -185,7 +185,7 @@ double Polygon::compute_area() const
 	refuse("compute_area");
 }
 
-BasicBox<double> Polygon::bounding_box() const
+Box Polygon::bounding_box() const
 {
 	refuse("bounding_box");
 }
@@ -195,7 +195,7 @@ void Polygon::draw_on_image(BasicImage& /*image*/, RgbColour /*colour*/) const
 	refuse("draw_on_image");
 }
 
-bool Polygon::intersects(const BasicBox<double>& /*box*/) const
+bool Polygon::intersects(const Box& /*box*/) const
 {
 	refuse("intersects");
 }
@@ -205,11 +205,11 @@ bool Polygon::intersects(const Polygon& /*other*/) const
 	refuse("intersects");
 }
 
-PolygonFromZorvSides::PolygonFromZorvSides(const BasicBox<double>& box)
+PolygonFromZorvSides::PolygonFromZorvSides(const Box& box)
 {
 	if (box.width() == 0 || box.height() == 0)
 		throw TextError("Invalid bounding box in PolygonFromZorvSides parameter constructor");
-	const BasicBox<std::int32_t> pixels = to_int32(box);
+	const PixelBox pixels = to_int32(box);
 	const std::int32_t right = pixels.left == pixels.right ? pixels.right + 1 : pixels.right; // no shape is narrower than a column
 	sides = {{pixels.left, right, pixels.top, 0}, {pixels.left, right, pixels.bottom, 1}};
 }
@@ -219,7 +219,7 @@ std::shared_ptr<Polygon> PolygonFromZorvSides::clone() const
 	return std::make_shared<PolygonFromZorvSides>(*this);
 }
 
-void PolygonFromZorvSides::merge(const BasicBox<double>& box)
+void PolygonFromZorvSides::merge(const Box& box)
 {
 	merge(PolygonFromZorvSides(box));
 }
@@ -244,7 +244,7 @@ std::shared_ptr<Polygon> PolygonFromZorvSides::difference(const Polygon& other) 
 	return make_polygon(difference_with(sides, with_sides(other, "other polygon to remove with").sides));
 }
 
-double PolygonFromZorvSides::compare(const BasicBox<double>& box) const
+double PolygonFromZorvSides::compare(const Box& box) const
 {
 	return compare(PolygonFromZorvSides(box));
 }
@@ -288,13 +288,13 @@ double PolygonFromZorvSides::compute_area() const
 	return area + width_above;
 }
 
-BasicBox<double> PolygonFromZorvSides::bounding_box() const
+Box PolygonFromZorvSides::bounding_box() const
 {
 	if (sides.empty())
 		return {};
 	const auto by_left = [](const Side& a, const Side& b) { return a.xMin < b.xMin; };
 	const auto by_right = [](const Side& a, const Side& b) { return a.xMax < b.xMax; };
-	return to_double(BasicBox<std::int32_t>{.right = std::max_element(sides.begin(), sides.end(), by_right)->xMax,
+	return to_double(PixelBox{.right = std::max_element(sides.begin(), sides.end(), by_right)->xMax,
 		.bottom = sides.back().y,
 		.left = std::min_element(sides.begin(), sides.end(), by_left)->xMin,
 		.top = sides.front().y});
@@ -344,7 +344,7 @@ bool PolygonFromZorvSides::check_consistency(const std::filesystem::path& direct
 	if (coverage.empty())
 		return true;
 
-	const BasicBox<double> box = bounding_box();
+	const Box box = bounding_box();
 	// A lone side has no height, but its picture must be written too.
 	BasicImage image(std::max(to_int32(box.height()), 1), std::max(to_int32(box.width()), 1), ImageKind::colour);
 	draw_on_image(image, {.blue = 255});

@@ -13,12 +13,12 @@ constexpr int bits_per_step = 32; // a row pointer moves by whole words of 32 bi
 
 }
 
-BoxedImage::BoxedImage(Image& image, const BasicBox<double>& box) : BoxedImage(std::as_const(image), box)
+BoxedImage::BoxedImage(Image& image, const Box& box) : BoxedImage(std::as_const(image), box)
 {
 	writable = &image;
 }
 
-BoxedImage::BoxedImage(const Image& image, const BasicBox<double>& box) :
+BoxedImage::BoxedImage(const Image& image, const Box& box) :
 	viewed(&image), left(static_cast<std::int32_t>(box.left)), top(static_cast<std::int32_t>(box.top)),
 	width(static_cast<std::int32_t>(box.width())), height(static_cast<std::int32_t>(box.height()))
 {}

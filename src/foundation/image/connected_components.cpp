@@ -34,14 +34,14 @@ void join(ConnectedComponent& first, ConnectedComponent& second)
 	head->previous = tail;
 }
 
-BasicBox<std::int32_t> box_of(const RunReference& reference)
+PixelBox box_of(const RunReference& reference)
 {
 	return {.right = reference.run->last + 1, .bottom = reference.row + 1, .left = reference.run->first, .top = reference.row};
 }
 
-BasicBox<std::int32_t> box_of(std::span<const RunReference> runs)
+PixelBox box_of(std::span<const RunReference> runs)
 {
-	BasicBox<std::int32_t> box = box_of(runs.front());
+	PixelBox box = box_of(runs.front());
 	for (const RunReference& reference : runs)
 		box = united(box, box_of(reference));
 	return box;
@@ -81,7 +81,7 @@ std::int32_t count_shared_columns(const std::vector<RunReference>& a, const std:
 
 }
 
-BasicBox<std::int32_t> ConnectedComponent::bounding_box()
+PixelBox ConnectedComponent::bounding_box()
 {
 	if (chain_box.width() > 0 && chain_box.height() > 0)
 		return chain_box;
@@ -117,7 +117,7 @@ void ConnectedComponent::append_runs_to(std::vector<RunReference>& list) const
 
 BasicImage ConnectedComponent::to_basic_image()
 {
-	const BasicBox<std::int32_t> whole = bounding_box();
+	const PixelBox whole = bounding_box();
 	BasicImage image(whole.height(), whole.width(), ImageKind::bitonal);
 	for (const ConnectedComponent* part = this; part != nullptr; part = part->next) {
 		for (const RunReference& reference : part->runs)
@@ -128,7 +128,7 @@ BasicImage ConnectedComponent::to_basic_image()
 
 ImageAsRuns ConnectedComponent::to_image_as_runs()
 {
-	const BasicBox<std::int32_t> whole = bounding_box();
+	const PixelBox whole = bounding_box();
 	std::vector<RunReference> all_runs;
 	append_runs_to(all_runs);
 	ImageAsRuns image(whole.width(), whole.height());

@@ -54,7 +54,7 @@ void ImageAsRuns::resize(std::int32_t new_width, std::int32_t height)
 	width = new_width;
 }
 
-ImageAsRuns ImageAsRuns::crop(const BasicBox<std::int32_t>& box) const
+ImageAsRuns ImageAsRuns::crop(const PixelBox& box) const
 {
 	if (box.right < box.left || box.bottom < box.top)
 		return {0, 0};
@@ -82,7 +82,7 @@ BasicImage ImageAsRuns::to_basic_image() const
 	return image;
 }
 
-BasicImage ImageAsRuns::to_basic_image_in_box(const BasicBox<std::int32_t>& box) const
+BasicImage ImageAsRuns::to_basic_image_in_box(const PixelBox& box) const
 {
 	return crop(box).to_basic_image();
 }

@@ -150,7 +150,7 @@ BlackPixelMoments compute_black_pixel_moments(const Image& image)
 	return {horizontal.mean(count), vertical.mean(count), std::sqrt(variance_x) + least_sigma, std::sqrt(variance_y) + least_sigma};
 }
 
-std::optional<BasicBox<double>> find_black_bounding_box(const Image& image)
+std::optional<Box> find_black_bounding_box(const Image& image)
 {
 	const BitonalRows rows(image);
 	const std::optional<PixelRange> black_rows = find_black_rows(rows);

@@ -14,7 +14,7 @@ namespace {
 // The pixels of the destination that the source covers. The place in the source is that in the destination less the offset.
 struct Overlap
 {
-	BasicBox<std::int32_t> box;
+	PixelBox box;
 	BasicPoint<std::int32_t> offset;
 };
 
@@ -46,7 +46,7 @@ template <class Combine>
 void paste_bitonal(BasicImage& destination, const Image& source, const BasicPoint<double>& offset, Combine combine)
 {
 	const Overlap overlap = find_overlap(destination, source, offset);
-	const BasicBox<std::int32_t>& box = overlap.box;
+	const PixelBox& box = overlap.box;
 	const BitonalRows rows(source);
 	std::uint8_t* const data = destination.get_data();
 	const std::ptrdiff_t bytes_per_line = destination.get_bytes_per_line();

@@ -90,7 +90,7 @@ private:
 
 Image64_64::Image64_64() : BasicImage(side, side, ImageKind::grey) {}
 
-Image64_64::Image64_64(const Image& source, const BasicBox<double>& box) : Image64_64()
+Image64_64::Image64_64(const Image& source, const Box& box) : Image64_64()
 {
 	if (source.get_type() != ImageKind::bitonal && source.get_type() != ImageKind::grey)
 		throw TextError("Image format not managed yet in 64 x 64 images");
@@ -102,7 +102,7 @@ Image64_64::Image64_64(const Image& source, const BasicBox<double>& box) : Image
 	resample(grey, box);
 }
 
-void Image64_64::resample(const BasicImage& grey, const BasicBox<double>& box)
+void Image64_64::resample(const BasicImage& grey, const Box& box)
 {
 	const double step_x = box.right - box.left - 1.0;
 	const double step_y = box.bottom - box.top - 1.0;
@@ -158,7 +158,7 @@ NormalisedGlyph make_gabor_input_image(const common::Image& bitonal_glyph, commo
 	constexpr double spreads_per_side = 2.25;
 	const double reach_x = spread_x * spreads_per_side;
 	const double reach_y = spread_y * spreads_per_side;
-	const common::BasicBox<double> box = {.right = moments.mean_x + reach_x + 0.5,
+	const common::Box box = {.right = moments.mean_x + reach_x + 0.5,
 		.bottom = moments.mean_y + reach_y + 0.5,
 		.left = moments.mean_x - reach_x + 0.5,
 		.top = moments.mean_y - reach_y + 0.5};

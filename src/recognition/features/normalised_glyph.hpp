@@ -18,7 +18,7 @@ public:
 
 	Image64_64();
 	// Samples the box out of a bitonal or grey image, which is white all around. Pixel (x, y) stands at the point (x, y).
-	Image64_64(const Image& source, const BasicBox<double>& box);
+	Image64_64(const Image& source, const Box& box);
 
 	void Swap(Image& other) override;         // always throws
 	void threshold(std::uint8_t least_white); // leaves only 0 and 255
@@ -28,7 +28,7 @@ public:
 	void resize_like(const Image& model);
 
 private:
-	void resample(const BasicImage& grey, const BasicBox<double>& box);
+	void resample(const BasicImage& grey, const Box& box);
 };
 
 }

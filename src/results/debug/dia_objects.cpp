@@ -219,7 +219,7 @@ std::string point(double x, double y)
 	return number(x) + "," + number(y);
 }
 
-Values describe_box(const BasicBox<double>& box, double scale)
+Values describe_box(const Box& box, double scale)
 {
 	return {{"left", number(box.left * scale)}, {"top", number(box.top * scale)}, {"middle", number((box.bottom + box.top) / 2.0 * scale)},
 		{"width", number(box.width() * scale)}, {"height", number(box.height() * scale)},
@@ -249,8 +249,7 @@ struct LabelFont
 };
 
 // Boxes and polygons with a number of their own and one for their label.
-Values describe_shape(
-	std::int32_t n, const BasicBox<double>& box, double scale, std::string_view colour, std::string_view text, const LabelFont& font)
+Values describe_shape(std::int32_t n, const Box& box, double scale, std::string_view colour, std::string_view text, const LabelFont& font)
 {
 	constexpr double min_text_height = 0.5;
 	Values values = describe_box(box, scale);
@@ -268,14 +267,14 @@ Values describe_shape(
 
 }
 
-void ExportToDia::add_box(std::int32_t n, const BasicBox<double>& box, std::string_view colour, std::string_view text, double height_factor)
+void ExportToDia::add_box(std::int32_t n, const Box& box, std::string_view colour, std::string_view text, double height_factor)
 {
 	const Values values = describe_shape(n, box, scale, colour, text, {.height = box.height() * scale * height_factor});
 	write(fill({box_begin, place, extent, box_filling, label}, values));
 }
 
-void ExportToDia::add_polygon(std::int32_t n, const BasicBox<double>& box, std::string_view colour, std::string_view text,
-	double height_factor, const std::vector<BasicPoint<double>>& points)
+void ExportToDia::add_polygon(std::int32_t n, const Box& box, std::string_view colour, std::string_view text, double height_factor,
+	const std::vector<BasicPoint<double>>& points)
 {
 	Values values = describe_shape(n, box, scale, colour, text, {.height = box.height() * scale * height_factor});
 	std::string& lines = values["points"];
@@ -284,8 +283,8 @@ void ExportToDia::add_polygon(std::int32_t n, const BasicBox<double>& box, std::
 	write(fill({polygon_begin, place, polygon_outline, label}, values));
 }
 
-void ExportToDia::add_box_with_font(std::int32_t n, const BasicBox<double>& box, std::string_view colour, std::string_view text,
-	bool italic, bool bold, FontFamilyTag family, float size)
+void ExportToDia::add_box_with_font(std::int32_t n, const Box& box, std::string_view colour, std::string_view text, bool italic, bool bold,
+	FontFamilyTag family, float size)
 {
 	const LabelFont font = {size * scale, font_family_name(family), font_style(bold, italic), "Normal"};
 	write(fill({box_begin, place, extent, box_filling, label}, describe_shape(n, box, scale, colour, text, font)));
@@ -295,7 +294,7 @@ void ExportToDia::add_line(std::int32_t n, std::int32_t from, const BasicPoint<d
 	const BasicPoint<double>& end, std::string_view text, std::string_view colour)
 {
 	constexpr double thickness = 0.1; // in pixels: a level line has a height too
-	const BasicBox<double> box = {
+	const Box box = {
 		std::max(start.x, end.x) + thickness, std::max(start.y, end.y) + thickness, std::min(start.x, end.x), std::min(start.y, end.y)};
 	Values values = describe_box(box, scale);
 	values["line"] = std::to_string(2 * n);
@@ -310,7 +309,7 @@ void ExportToDia::add_line(std::int32_t n, std::int32_t from, const BasicPoint<d
 	write(fill({line_begin, colour == black ? std::string_view() : line_colour, line_end}, values));
 }
 
-void ExportToDia::add_image(std::int32_t n, const BasicBox<double>& box, const Image& image)
+void ExportToDia::add_image(std::int32_t n, const Box& box, const Image& image)
 {
 	const std::string id = std::to_string(2 * n);
 	const std::filesystem::path file = diagram_path.stem() / (id + ".tif");

@@ -88,12 +88,12 @@ std::string ExportToDia::to_hex_colour(double red, double green, double blue)
 	return colour;
 }
 
-BasicPoint<double> ExportToDia::left_middle(const BasicBox<double>& box)
+BasicPoint<double> ExportToDia::left_middle(const Box& box)
 {
 	return {box.left, (box.bottom + box.top) / 2.0};
 }
 
-BasicPoint<double> ExportToDia::right_middle(const BasicBox<double>& box)
+BasicPoint<double> ExportToDia::right_middle(const Box& box)
 {
 	return {box.right, (box.bottom + box.top) / 2.0};
 }

@@ -25,7 +25,7 @@ public:
 	void draw_page()
 	{
 		const std::int32_t page = text.get_first_page();
-		const common::BasicBox<double> box = text.get_page_coordinates(page);
+		const common::Box box = text.get_page_coordinates(page);
 		writer.set_scale_from_size(box.right, box.bottom);
 		writer.write_header();
 		writer.begin_layer("clusters", true);
@@ -91,12 +91,12 @@ private:
 		return cells;
 	}
 
-	common::BasicBox<double> get_line_box(std::int32_t line) const override { return text.get_line_coordinates(line); }
+	common::Box get_line_box(std::int32_t line) const override { return text.get_line_coordinates(line); }
 	std::string get_line_label(std::int32_t line) const override
 	{
 		return "line " + std::to_string(line) + "value = " + common::encode_utf8(text.get_line_text(line));
 	}
-	common::BasicBox<double> get_word_box(std::int32_t word) const override { return text.get_word_coordinates(word); }
+	common::Box get_word_box(std::int32_t word) const override { return text.get_word_coordinates(word); }
 	std::string get_word_label(std::int32_t word) const override
 	{
 		return "word " + std::to_string(word) + " (p=" + common::print_proba(text.get_word_global_proba(word)) +
@@ -133,7 +133,7 @@ private:
 
 	void draw_blob(std::int32_t blob)
 	{
-		const common::BasicBox<double> box = text.get_blob_coordinates(blob);
+		const common::Box box = text.get_blob_coordinates(blob);
 		const std::int32_t object = ++last_object;
 		blob_objects[blob] = object;
 		writer.add_box_with_font(object, box, shades.next_blob(), common::encode_utf8(text.get_blob_value(blob)), text.is_blob_italic(blob),

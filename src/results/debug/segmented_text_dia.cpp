@@ -27,9 +27,9 @@ public:
 	}
 
 private:
-	BasicBox<double> get_line_box(std::int32_t line) const override { return text.get_line_image_box(line); }
+	Box get_line_box(std::int32_t line) const override { return text.get_line_image_box(line); }
 	std::string get_line_label(std::int32_t line) const override { return "line " + std::to_string(line); }
-	BasicBox<double> get_word_box(std::int32_t word) const override { return text.get_word_box(word); }
+	Box get_word_box(std::int32_t word) const override { return text.get_word_box(word); }
 	std::string get_word_label(std::int32_t word) const override
 	{
 		return "word " + std::to_string(word) + " (p=" + print_proba(text.get_word_proba(word)) + ")";
@@ -59,7 +59,7 @@ private:
 
 	void draw_blob(std::int32_t blob)
 	{
-		const BasicBox<double> box = text.get_blob_box(blob);
+		const Box box = text.get_blob_box(blob);
 		const std::string label = "blob " + std::to_string(blob) + " (p=" + print_proba(text.get_blob_proba(blob)) +
 			" nb pixels=" + std::to_string(text.get_blob_nb_pixels(blob)) + ")";
 		const std::int32_t object = draw_box(box, shades.next_blob(), label, 0.1);

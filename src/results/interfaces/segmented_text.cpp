@@ -12,7 +12,7 @@ std::int32_t SegmentedText::get_nb_lines() const
 	return nb_lines;
 }
 
-BasicBox<double> SegmentedText::get_bar_box(std::int32_t /*bar*/) const
+Box SegmentedText::get_bar_box(std::int32_t /*bar*/) const
 {
 	throw TextError("get_bounding_box of bars not implemented for this segmentor");
 }

@@ -38,7 +38,7 @@ std::string DecisionGraph::get_arc_weight_text(std::int32_t edge) const
 {
 	const DecisionGraphLabelPointer label = get_arc_label(edge);
 	const double distance = label.is_candidate() ? text->get_distance_to_model(get_edge_first_id(edge)) : -1.0;
-	const common::BasicBox<double> box = label.is_candidate() ? label.get_bbox() : common::BasicBox<double>();
+	const common::Box box = label.is_candidate() ? label.get_bbox() : common::Box();
 
 	std::ostringstream out;
 	out << "OCR weight= " << get_arc_weight(edge);

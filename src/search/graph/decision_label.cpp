@@ -26,7 +26,7 @@ std::u16string DecisionGraphLabelPointer::to_wstring() const
 	return is_rotated() ? u"rotated(" + get_value() + u")" : get_value();
 }
 
-common::BasicBox<double> DecisionGraphLabelPointer::get_bbox() const
+common::Box DecisionGraphLabelPointer::get_bbox() const
 {
 	return result->get_blob_coordinates(edge->first_id);
 }

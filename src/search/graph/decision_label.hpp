@@ -40,7 +40,7 @@ struct DecisionGraphLabelPointer
 	std::u16string to_wstring() const;       // the value; "rotated(" value ")" of a rotated candidate
 
 	// Of a candidate alone.
-	common::BasicBox<double> get_bbox() const;
+	common::Box get_bbox() const;
 
 	// A space or line break has an unknown engine, no pixels, and none of the rest.
 	EngineType get_engine_type() const;

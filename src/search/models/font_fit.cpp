@@ -11,8 +11,8 @@ namespace ocr {
 
 namespace {
 
+using common::Box;
 using common::TextDirection;
-using Box = common::BasicBox<double>;
 
 constexpr double no_fit = std::numeric_limits<float>::max();
 

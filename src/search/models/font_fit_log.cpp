@@ -12,9 +12,9 @@ namespace ocr {
 
 namespace {
 
+using common::Box;
 using common::encode_utf8;
 using common::to_text;
-using Box = common::BasicBox<double>;
 
 constexpr std::int32_t lines_per_page = 100;
 constexpr std::string_view layer = "layer";

@@ -47,8 +47,8 @@ struct TypographicalArc
 // Two neighbours, as far as their fit is remembered.
 struct TypographicalPair
 {
-	common::BasicBox<double> first_box;
-	common::BasicBox<double> second_box;
+	common::Box first_box;
+	common::Box second_box;
 	char16_t last_of_first = 0;
 	char16_t first_of_second = 0;
 	bool is_first_rotated = false;

@@ -4,16 +4,15 @@
 
 namespace ocr_asian {
 
-common::BasicBox<double> get_box_of_atoms(const common::Pool<AsianBasicSegmentedAtom>& atoms, std::span<const std::int32_t> ids)
+common::Box get_box_of_atoms(const common::Pool<AsianBasicSegmentedAtom>& atoms, std::span<const std::int32_t> ids)
 {
-	common::BasicBox<double> box = atoms[ids.front()].box;
+	common::Box box = atoms[ids.front()].box;
 	for (const std::int32_t id : ids)
 		box = united(box, atoms[id].box);
 	return box;
 }
 
-common::BasicImage draw_atoms(
-	const common::Pool<AsianBasicSegmentedAtom>& atoms, std::span<const std::int32_t> ids, const common::BasicBox<double>& box)
+common::BasicImage draw_atoms(const common::Pool<AsianBasicSegmentedAtom>& atoms, std::span<const std::int32_t> ids, const common::Box& box)
 {
 	common::BasicImage image(static_cast<std::int32_t>(box.height()), static_cast<std::int32_t>(box.width()), common::ImageKind::bitonal);
 	for (const std::int32_t id : ids) {

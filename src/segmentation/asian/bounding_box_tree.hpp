@@ -22,7 +22,7 @@ public:
 	double union_box_weight = 0.5; // the lower, the sooner the box around both stands for two clusters
 
 private:
-	common::BasicBox<double> choose_representative_box(const ClusterNode& a, const ClusterNode& b) const;
+	common::Box choose_representative_box(const ClusterNode& a, const ClusterNode& b) const;
 };
 
 }

@@ -26,7 +26,7 @@ public:
 		std::int32_t cluster;
 	};
 
-	BoxPartitionTree(const Tree& cluster_tree, const BasicBox<double>& box) : clusters(cluster_tree), root{box} {}
+	BoxPartitionTree(const Tree& cluster_tree, const Box& box) : clusters(cluster_tree), root{box} {}
 
 	void insert(std::int32_t cluster) { insert(root, {cluster, clusters.get_measures(cluster)}); }
 	bool remove(std::int32_t cluster) { return remove(root, {cluster, clusters.get_measures(cluster)}); } // false: it wasn't there
@@ -43,7 +43,7 @@ private:
 
 	struct Part
 	{
-		BasicBox<double> box;
+		Box box;
 		std::optional<ClusterMeasures> measures{};     // of all its clusters; none when it is empty
 		std::unique_ptr<std::array<Part, 2>> halves{}; // upper and lower, or left and right
 		std::vector<Member> members{};                 // unless it is halved
@@ -60,7 +60,7 @@ private:
 
 	static constexpr std::size_t max_members = 8; // of a part that isn't halved
 
-	static bool is_halved_in_height(const BasicBox<double>& box) { return box.width() < box.height(); }
+	static bool is_halved_in_height(const Box& box) { return box.width() < box.height(); }
 	static Part& find_half(const Part& part, const Member& member);
 	static void insert(Part& root_part, const Member& member);
 	static void halve(Part& part);
@@ -105,8 +105,8 @@ template <DirectedDistance Tree>
 void BoxPartitionTree<Tree>::halve(Part& part)
 {
 	const BasicPoint<double> border = get_middle(part.box);
-	BasicBox<double> first = part.box;
-	BasicBox<double> second = part.box;
+	Box first = part.box;
+	Box second = part.box;
 	if (is_halved_in_height(part.box))
 		first.bottom = second.top = border.y;
 	else

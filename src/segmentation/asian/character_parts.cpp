@@ -20,8 +20,8 @@ namespace ocr_asian {
 
 namespace {
 
-using common::BasicBox;
 using common::BasicImage;
+using common::PixelBox;
 using common::Run;
 using common::RunRow;
 using Point = common::BasicPoint<std::int32_t>;
@@ -171,8 +171,8 @@ void bridge_atom(const AsianBasicSegmentedAtom& atom, bool is_limited, const Lin
 	constexpr std::int32_t max_pixels_of_speck = 4;
 	const std::int32_t width = atom.image.get_width();
 	const std::int32_t height = atom.image.get_height();
-	const BasicBox<std::int32_t> middle = line.is_vertical ? BasicBox<std::int32_t>{width, height / 2 + 1, 0, height / 2}
-														   : BasicBox<std::int32_t>{width / 2 + 1, height, width / 2, 0};
+	const PixelBox middle =
+		line.is_vertical ? PixelBox{width, height / 2 + 1, 0, height / 2} : PixelBox{width / 2 + 1, height, width / 2, 0};
 	const auto black = common::find_black_bounding_box(common::BoxedImage(atom.image, to_double(middle)));
 	if (!black)
 		return;

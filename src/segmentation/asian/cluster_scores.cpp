@@ -192,7 +192,7 @@ double ParagraphCuttingTree2::similarity(std::int32_t node, std::int32_t brother
 ParagraphCuttingTree2::Energy ParagraphCuttingTree2::compute_energy(std::int32_t node) const
 {
 	constexpr double nb_added_leaves = 8.0; // of mean size, as white around the cluster
-	const common::BasicBox<double>& box = nodes[node].representative_box;
+	const common::Box& box = nodes[node].representative_box;
 	const double leaf_area = statistics.mean_leaf_area();
 	const double nb_pixels = nodes[node].nb_pixels;
 	const double padded_area = box.width() * box.height() + nb_added_leaves * leaf_area;

@@ -34,14 +34,13 @@ void ClusterTree::remove_node(std::int32_t node)
 	nodes.remove(node);
 }
 
-std::int32_t ClusterTree::create_leaf(std::int32_t atom, const common::BasicBox<double>& box, std::int32_t nb_pixels)
+std::int32_t ClusterTree::create_leaf(std::int32_t atom, const common::Box& box, std::int32_t nb_pixels)
 {
 	has_changed = true;
 	return nodes.add({.nb_pixels = nb_pixels, .bounding_box = box, .representative_box = box, .atom = atom});
 }
 
-std::int32_t ClusterTree::add_merged(
-	std::int32_t first, std::int32_t second, const common::BasicBox<double>& representative_box, double distance)
+std::int32_t ClusterTree::add_merged(std::int32_t first, std::int32_t second, const common::Box& representative_box, double distance)
 {
 	has_changed = true;
 	nodes[first].is_top = false;

@@ -1,6 +1,6 @@
 #include "segmentation/asian/density_tree.hpp"
 
-#include "segmentation/asian/extent.hpp"
+#include "foundation/geometry/extent.hpp"
 
 #include <algorithm>
 #include <cmath>
@@ -10,7 +10,8 @@ namespace ocr_asian {
 
 namespace {
 
-using common::BasicBox;
+using common::Box;
+using common::Extent;
 
 // Part of all pixels, out of a cluster's place.
 struct WeightedExtent
@@ -32,7 +33,7 @@ Extent mix(const WeightedExtent& a, const WeightedExtent& b)
 	return {middle - reach, middle + reach};
 }
 
-BasicBox<double> mix_boxes(const ClusterNode& a, const ClusterNode& b)
+Box mix_boxes(const ClusterNode& a, const ClusterNode& b)
 {
 	const double nb_pixels = a.nb_pixels + b.nb_pixels;
 	const double weight_a = a.nb_pixels / nb_pixels;
@@ -43,7 +44,7 @@ BasicBox<double> mix_boxes(const ClusterNode& a, const ClusterNode& b)
 }
 
 // The part of the way to the other box that lies between them.
-BasicBox<double> stretch_to(BasicBox<double> box, const BasicBox<double>& other)
+Box stretch_to(Box box, const Box& other)
 {
 	box.right = std::max(box.right, other.left);
 	box.bottom = std::max(box.bottom, other.top);
@@ -65,7 +66,7 @@ std::int32_t DensityTree::merge(std::int32_t first, std::int32_t second)
 
 double DensityTree::density(std::int32_t node) const
 {
-	const BasicBox<double>& box = nodes[node].bounding_box;
+	const Box& box = nodes[node].bounding_box;
 	return nodes[node].nb_pixels / (box.width() * box.height());
 }
 
@@ -90,7 +91,7 @@ double DensityTree::lower_bound(const common::ClusterMeasures& from, const commo
 	return inverse_density(from.nb_pixels + to.nb_pixels, stretched_area(stretch_to(from.box, to.box)));
 }
 
-double DensityTree::stretched_area(const BasicBox<double>& box) const
+double DensityTree::stretched_area(const Box& box) const
 {
 	constexpr double max_ratio_of_line = 0.6; // height to width
 	constexpr double min_ratio_of_column = 1.0;

@@ -31,7 +31,7 @@ protected:
 	bool is_vertical() const { return direction == common::TextDirection::vertical; }
 
 private:
-	double stretched_area(const common::BasicBox<double>& box) const;
+	double stretched_area(const common::Box& box) const;
 	double inverse_density(double nb_pixels, double area) const { return 1.0 / ((*fast_power_function)(area)*nb_pixels); }
 
 	common::TextDirection direction;

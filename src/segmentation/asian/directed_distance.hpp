@@ -11,7 +11,7 @@ namespace common {
 // What the distance to a cluster depends on, or what bounds it for each of some clusters.
 struct ClusterMeasures
 {
-	BasicBox<double> box;   // around all of them
+	Box box;                // around all of them
 	std::int32_t nb_pixels; // the most that one of them has
 	double merge_distance;  // the least between the children of one of them
 };

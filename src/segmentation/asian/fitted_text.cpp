@@ -14,7 +14,7 @@ std::int32_t FittedSegmentedText::get_next_image(std::int32_t /*image*/) const
 	throw common::TextError("get_first_image not implemented in get_next_image");
 }
 
-common::BasicBox<double> FittedSegmentedText::get_image_box(std::int32_t /*image*/) const
+common::Box FittedSegmentedText::get_image_box(std::int32_t /*image*/) const
 {
 	throw common::TextError("get_first_image not implemented in get_bounding_box");
 }

@@ -11,7 +11,7 @@ namespace ocr_asian {
 namespace {
 
 // A rule or a speck, when it has but one atom.
-bool is_no_text(const common::BasicBox<double>& box)
+bool is_no_text(const common::Box& box)
 {
 	constexpr double max_ratio = 15.0; // width to height
 	constexpr double min_height = 6.0;
@@ -36,7 +36,7 @@ void NearestNeighborSegmentor::build_lines(ZoneSegmentor& zone, common::Language
 // Answers -1 for what is no text.
 std::int32_t NearestNeighborSegmentor::build_line(const ZoneSegmentor& zone, std::int32_t cluster, common::LanguageTag language)
 {
-	const common::BasicBox<double>& box = zone[cluster].representative_box;
+	const common::Box& box = zone[cluster].representative_box;
 	AsianBasicSegmentedLine line = {.box = box, .dropcap_line = zone[cluster].is_separate};
 	const std::vector<std::int32_t> atoms = renew_atoms(zone.get_atoms(cluster), line);
 	if (atoms.size() == 1 && is_no_text(box))
@@ -74,7 +74,7 @@ std::vector<std::int32_t> NearestNeighborSegmentor::renew_atoms(const std::vecto
 }
 
 WordSegmentor NearestNeighborSegmentor::find_words(
-	const std::vector<std::int32_t>& atoms, const common::BasicBox<double>& line_box, common::LanguageTag language) const
+	const std::vector<std::int32_t>& atoms, const common::Box& line_box, common::LanguageTag language) const
 {
 	std::ostringstream suffix;
 	suffix << segmented_text.lines.size() << "_" << line_box;

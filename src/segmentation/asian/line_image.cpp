@@ -18,12 +18,13 @@ namespace ocr_asian {
 
 namespace {
 
-using common::BasicBox;
 using common::BasicImage;
+using common::Box;
+using common::PixelBox;
 using AtomPool = common::Pool<AsianBasicSegmentedAtom>;
 
 // One row and one column more than the box has.
-BasicImage draw_line(const AtomPool& atoms, std::span<const std::int32_t> ids, const BasicBox<double>& box)
+BasicImage draw_line(const AtomPool& atoms, std::span<const std::int32_t> ids, const Box& box)
 {
 	return draw_atoms(atoms, ids, {box.right + 1.0, box.bottom + 1.0, box.left, box.top});
 }
@@ -60,8 +61,7 @@ std::int32_t estimate_character_size(const BasicImage& image, bool is_vertical)
 	if (length > max_length_of_one_character) {
 		const std::int32_t step = length / 3;
 		for (std::int32_t start = 0; start < 3 * step; start += step) {
-			const BasicBox<std::int32_t> third = is_vertical ? BasicBox<std::int32_t>{width, start + step, 0, start}
-															 : BasicBox<std::int32_t>{start + step, height, start, 0};
+			const PixelBox third = is_vertical ? PixelBox{width, start + step, 0, start} : PixelBox{start + step, height, start, 0};
 			size = std::min(size, measure_ink(common::BoxedImage(image, to_double(third)), is_vertical).value_or(size));
 		}
 	}
@@ -80,8 +80,7 @@ BasicImage despeckle(const BasicImage& image, const LineImageSettings& settings,
 	return ocr::DespeckledImage(image, functions, static_cast<std::int32_t>(nb_pixels));
 }
 
-void write_coloured_atoms(
-	const AtomPool& atoms, std::span<const std::int32_t> ids, const BasicBox<double>& box, const std::filesystem::path& path)
+void write_coloured_atoms(const AtomPool& atoms, std::span<const std::int32_t> ids, const Box& box, const std::filesystem::path& path)
 {
 	BasicImage image(static_cast<std::int32_t>(box.height()) + 1, static_cast<std::int32_t>(box.width()) + 1, common::ImageKind::colour);
 	image.clear_to_white();

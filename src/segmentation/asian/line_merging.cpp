@@ -1,4 +1,4 @@
-#include "segmentation/asian/extent.hpp"
+#include "foundation/geometry/extent.hpp"
 #include "segmentation/asian/one_level_segmentor.hpp"
 
 #include <algorithm>
@@ -9,7 +9,8 @@ namespace ocr_asian {
 
 namespace {
 
-using common::BasicBox;
+using common::Box;
+using common::Extent;
 
 ReadingOrder choose_order(common::TextDirection text_direction, bool columns_from_right_to_left)
 {
@@ -128,8 +129,8 @@ bool ZoneSegmentor::is_close_on_same_line(std::int32_t a, std::int32_t b)
 {
 	if (is_in_lines() && are_parts_of_characters(a, b))
 		return true;
-	const BasicBox<double>& box_a = nodes[a].bounding_box;
-	const BasicBox<double>& box_b = nodes[b].bounding_box;
+	const Box& box_a = nodes[a].bounding_box;
+	const Box& box_b = nodes[b].bounding_box;
 	const auto [thinner, thicker] = std::minmax({std::trunc(across(box_a).length()), std::trunc(across(box_b).length())});
 	const bool is_small_part = gap(across(box_a), across(box_b)) < thicker / 20.0 && thinner < std::trunc(thicker / 4.0);
 	if (!are_level(across(box_a), across(box_b)) && !is_small_part)
@@ -146,13 +147,13 @@ bool ZoneSegmentor::is_close_on_same_line(std::int32_t a, std::int32_t b)
 // One above the other, in a line.
 bool ZoneSegmentor::are_parts_of_characters(std::int32_t a, std::int32_t b) const
 {
-	const BasicBox<double>& box_a = nodes[a].bounding_box;
-	const BasicBox<double>& box_b = nodes[b].bounding_box;
+	const Box& box_a = nodes[a].bounding_box;
+	const Box& box_b = nodes[b].bounding_box;
 	const double distance = gap(vertical_extent(box_a), vertical_extent(box_b));
 	if (distance <= 0.0)
 		return false;
 	const double mean_height = (box_a.height() + box_b.height()) * 0.5;
-	const auto is_short = [](const BasicBox<double>& box) { return box.width() < 3.0 * box.height(); };
+	const auto is_short = [](const Box& box) { return box.width() < 3.0 * box.height(); };
 	const bool are_stacked = gap(horizontal_extent(box_a), horizontal_extent(box_b)) == 0.0 && is_short(box_a) && is_short(box_b) &&
 		distance < mean_height / 2.5;
 	return are_stacked || (join_korean_syllables && distance < mean_height / 3.0 && has_few_wide_parts(a) && has_few_wide_parts(b));
@@ -176,8 +177,8 @@ bool ZoneSegmentor::is_block_beside_lines(std::int32_t block, std::span<const st
 {
 	if (!is_in_lines())
 		return false;
-	const BasicBox<double>& own = nodes[block].representative_box;
-	const BasicBox<double>& first = nodes[following.front()].representative_box;
+	const Box& own = nodes[block].representative_box;
+	const Box& first = nodes[following.front()].representative_box;
 	if (own.height() < 2.5 * first.height() || own.width() > 1.5 * own.height())
 		return false;
 
@@ -185,7 +186,7 @@ bool ZoneSegmentor::is_block_beside_lines(std::int32_t block, std::span<const st
 	int nb_beside = 1;
 	int nb_indented = 0;
 	for (const std::int32_t line : following) {
-		const BasicBox<double>& box = nodes[line].representative_box;
+		const Box& box = nodes[line].representative_box;
 		if (box.height() > 2.0 * first.height() || box.height() < 0.5 * first.height() || box.width() < 3.0 * own.width())
 			return false;
 		const bool is_beside = is_same_line(line, block);

@@ -1,6 +1,6 @@
 #include "segmentation/asian/one_level_segmentor.hpp"
 
-#include "segmentation/asian/extent.hpp"
+#include "foundation/geometry/extent.hpp"
 
 #include <functional>
 #include <queue>
@@ -10,7 +10,7 @@ namespace ocr_asian {
 
 namespace {
 
-using common::BasicBox;
+using common::Box;
 
 // The order is no strict weak one, so that no algorithm of the standard library may sort by it, and the result depends on the
 // pivots. The smaller side is sorted by a call of its own, which keeps the calls few.
@@ -43,7 +43,7 @@ template <class Tree>
 class GenericOneLevelSegmentor<Tree>::Clustering
 {
 public:
-	Clustering(GenericOneLevelSegmentor& segmentor, const BasicBox<double>& box);
+	Clustering(GenericOneLevelSegmentor& segmentor, const Box& box);
 
 	void add(std::int32_t cluster); // with its pair
 	void run();
@@ -60,7 +60,7 @@ private:
 };
 
 template <class Tree>
-GenericOneLevelSegmentor<Tree>::Clustering::Clustering(GenericOneLevelSegmentor& segmentor, const BasicBox<double>& box) :
+GenericOneLevelSegmentor<Tree>::Clustering::Clustering(GenericOneLevelSegmentor& segmentor, const Box& box) :
 	tree(segmentor), log(segmentor.get_log()), places(segmentor, box)
 {}
 
@@ -111,7 +111,7 @@ void GenericOneLevelSegmentor<Tree>::cluster()
 		*out << "clustering ......." << std::endl;
 	const std::vector<std::int32_t> clusters = get_cut();
 	if (!clusters.empty()) {
-		BasicBox<double> box = this->nodes[clusters.front()].representative_box;
+		Box box = this->nodes[clusters.front()].representative_box;
 		for (const std::int32_t cluster : clusters)
 			box = united(box, this->nodes[cluster].representative_box);
 		Clustering clustering(*this, box);
@@ -167,7 +167,7 @@ bool GenericOneLevelSegmentor<Tree>::precedes(std::int32_t a, std::int32_t b) co
 {
 	constexpr double margin = 0.2;
 	const auto get_extents = [this](std::int32_t cluster) {
-		const BasicBox<double>& box = this->nodes[cluster].representative_box;
+		const Box& box = this->nodes[cluster].representative_box;
 		const std::pair extents(horizontal_extent(box), vertical_extent(box));
 		return is_in_lines() ? std::pair(extents.second, extents.first) : extents;
 	};

@@ -16,7 +16,7 @@ namespace {
 void sort_along_line(std::vector<std::int32_t>& ids, const common::Pool<AsianBasicSegmentedAtom>& atoms, bool is_vertical)
 {
 	std::ranges::sort(ids, {}, [&](std::int32_t id) {
-		const common::BasicBox<double>& box = atoms[id].box;
+		const common::Box& box = atoms[id].box;
 		return std::tuple(is_vertical ? box.top : box.left, box.left, box.top, box.right, box.bottom);
 	});
 }
@@ -47,7 +47,7 @@ private:
 	std::int32_t add_blob(std::span<const std::int32_t> ids, std::int32_t next_blob, std::int32_t next_alternate)
 	{
 		constexpr std::size_t always_allowed = 2;
-		const common::BasicBox<double> box = get_box_of_atoms(text.atoms, ids);
+		const common::Box box = get_box_of_atoms(text.atoms, ids);
 		if (ids.size() > always_allowed && box.width() > max_width)
 			return -1;
 		auto image = std::make_shared<common::BasicImage>(draw_atoms(text.atoms, ids, box));
@@ -72,7 +72,7 @@ std::int32_t build_word(
 	AsianBasicSegmentedText& text, std::vector<std::int32_t> atoms, std::int32_t next_word, bool is_vertical, const BlobLimits& limits)
 {
 	sort_along_line(atoms, text.atoms, is_vertical);
-	const common::BasicBox<double> box = get_box_of_atoms(text.atoms, atoms);
+	const common::Box box = get_box_of_atoms(text.atoms, atoms);
 	auto image = std::make_shared<common::BasicImage>(draw_atoms(text.atoms, atoms, box));
 	BlobBuilder blobs(text, std::move(atoms), box.height() * limits.max_width_height_ratio);
 	text.words.push_back({.first_blob = blobs.build(limits.max_nb_atoms), .next_word = next_word, .box = box, .image = std::move(image)});

@@ -11,9 +11,9 @@
 namespace {
 
 using namespace test_support;
+using common::Box;
 using common::Polygon;
 using common::PolygonFromZorvSides;
-using Box = common::BasicBox<double>;
 using Sides = std::vector<common::Side>;
 
 // Of a class that provides nothing.

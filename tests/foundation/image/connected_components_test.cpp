@@ -14,12 +14,12 @@ namespace {
 using namespace test_support;
 using common::ConnectedComponent;
 using common::ConnectedComponentsOfImage;
-using Box = common::BasicBox<std::int32_t>;
+using common::PixelBox;
 
-// Box and number of pixels.
+// PixelBox and number of pixels.
 using Summary = std::tuple<std::int32_t, std::int32_t, std::int32_t, std::int32_t, std::int32_t>;
 
-Summary summarize(const Box& box, std::int32_t nb_pixels)
+Summary summarize(const PixelBox& box, std::int32_t nb_pixels)
 {
 	return {box.top, box.left, box.bottom, box.right, nb_pixels};
 }
@@ -37,7 +37,7 @@ Summary take_component(Picture& picture, std::int32_t x, std::int32_t y)
 {
 	const auto height = static_cast<std::int32_t>(picture.size());
 	const auto width = static_cast<std::int32_t>(picture.front().size());
-	Box box{x + 1, y + 1, x, y};
+	PixelBox box{x + 1, y + 1, x, y};
 	std::int32_t nb_pixels = 0;
 	std::vector<common::BasicPoint<std::int32_t>> to_visit{{x, y}};
 	picture[y][x] = '.';
@@ -91,9 +91,9 @@ TEST(ConnectedComponentsTest, TakesATextPageApart)
 
 	ASSERT_GT(page.get_glyphs().size(), 150u);
 	for (const PlacedGlyph& glyph : page.get_glyphs()) {
-		std::optional<Box> ink;
+		std::optional<PixelBox> ink;
 		for (ConnectedComponent& component : components) {
-			const Box box = component.bounding_box();
+			const PixelBox box = component.bounding_box();
 			if (common::is_inside(box, glyph.ink))
 				ink = common::united(ink.value_or(box), box);
 		}
@@ -128,7 +128,7 @@ TEST(ConnectedComponentsTest, ShowsAComponentAloneAlsoAfterMoves)
 
 	ConnectedComponentsOfImage components = std::move(labelled);
 	components.translate(10, 20);
-	EXPECT_EQ(components.begin()->bounding_box(), (Box{.right = 14, .bottom = 23, .left = 11, .top = 21}));
+	EXPECT_EQ(components.begin()->bounding_box(), (PixelBox{.right = 14, .bottom = 23, .left = 11, .top = 21}));
 	EXPECT_EQ(to_picture(components.begin()->to_basic_image()), (Picture{"#.#", "###"}));
 	EXPECT_EQ(components.begin()->runs.front().row, 21);
 	EXPECT_EQ(components.get_runs().get_width(), 18);

@@ -138,7 +138,7 @@ TEST(ImageAsRunsTest, CropsToAnyBox)
 	const ImageAsRuns image = from_picture({"##########", "........##", "..####...."});
 	const struct
 	{
-		common::BasicBox<std::int32_t> box;
+		common::PixelBox box;
 		std::vector<RunRow> rows;
 	} cases[] = {
 		{{.right = 8, .bottom = 3, .left = 4, .top = 0}, {{{0, 3}}, {}, {{0, 1}}}},

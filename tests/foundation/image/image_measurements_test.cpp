@@ -30,7 +30,7 @@ TEST(ImageMeasurementsTest, OnePixel)
 {
 	BasicImage image(20, 90, ImageKind::bitonal);
 	image.set_pixel(5, 7, 1);
-	EXPECT_EQ(common::find_black_bounding_box(image), (common::BasicBox<double>{6, 8, 5, 7}));
+	EXPECT_EQ(common::find_black_bounding_box(image), (common::Box{6, 8, 5, 7}));
 	const common::BlackPixelMoments moments = common::compute_black_pixel_moments(image);
 	EXPECT_EQ(moments.mean_x, 5.0);
 	EXPECT_EQ(moments.mean_y, 7.0);
@@ -79,9 +79,9 @@ TEST(ImageMeasurementsTest, InkOfAPageOfText)
 	std::int32_t nb_black = 0;
 	for (const PlacedGlyph& glyph : text.get_glyphs()) {
 		const BoxedImage view(page, common::to_double(glyph.ink));
-		const std::optional<common::BasicBox<double>> ink = common::find_black_bounding_box(view);
+		const std::optional<common::Box> ink = common::find_black_bounding_box(view);
 		ASSERT_TRUE(ink);
-		EXPECT_EQ(*ink, (common::BasicBox<double>{static_cast<double>(glyph.ink.width()), static_cast<double>(glyph.ink.height()), 0, 0}));
+		EXPECT_EQ(*ink, (common::Box{static_cast<double>(glyph.ink.width()), static_cast<double>(glyph.ink.height()), 0, 0}));
 		EXPECT_EQ(common::find_black_row_range(view)->end, glyph.ink.height());
 		EXPECT_EQ(common::find_black_column_range(view)->end, glyph.ink.width());
 		nb_black += common::count_black_pixels(view);

@@ -1,4 +1,6 @@
 #include "recognition/dictionaries/distance_cache.hpp"
+
+#include "foundation/util/text_error.hpp"
 #include "tests/recognition/dictionaries/small_tree.hpp"
 #include "tests/support/error_of.hpp"
 

@@ -74,7 +74,7 @@ TEST(NormalisedGlyph, TellsOnEachAxisWhetherItsWindowEndsInTheImage)
 }
 
 // What the image shows in column i and row j, from its definition: the source is white all around.
-int sample(const common::BasicImage& grey, const common::BasicBox<double>& box, int i, int j)
+int sample(const common::BasicImage& grey, const common::Box& box, int i, int j)
 {
 	const double x = (i + 0.5) * (box.right - box.left - 1.0) + 64.0 * box.left;
 	const double y = (j + 0.5) * (box.bottom - box.top - 1.0) + 64.0 * box.top;
@@ -96,9 +96,8 @@ TEST(Image64_64, SamplesABoxThatMayReachPastTheSource)
 	common::BasicImage grey(9, 13, common::ImageKind::grey);
 	std::generate_n(grey.get_data(), 9 * 13, [&] { return static_cast<std::uint8_t>(random()); });
 	// Steps of whole sixty-fourths, so that the rows' accumulated places are exact: larger, smaller, and outside of the source
-	for (const common::BasicBox<double>& box :
-		{common::BasicBox<double>{14.5, 10.25, -2.5, -3.75}, common::BasicBox<double>{6.0, 5.0, 3.5, 3.0},
-			common::BasicBox<double>{120.0, 50.0, -100.0, -40.0}, common::BasicBox<double>{40.0, 40.0, 20.0, 20.0}}) {
+	for (const common::Box& box : {common::Box{14.5, 10.25, -2.5, -3.75}, common::Box{6.0, 5.0, 3.5, 3.0},
+			 common::Box{120.0, 50.0, -100.0, -40.0}, common::Box{40.0, 40.0, 20.0, 20.0}}) {
 		const common::Image64_64 image(grey, box);
 		for (int y = 0; y < 64; ++y)
 			for (int x = 0; x < 64; ++x)

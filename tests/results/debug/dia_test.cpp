@@ -133,19 +133,19 @@ class SmallSegmentedText : public common::SegmentedText
 public:
 	std::int32_t get_first_image() const override { return -1; }
 	std::int32_t get_next_image(std::int32_t /*image*/) const override { return -1; }
-	common::BasicBox<double> get_image_box(std::int32_t /*image*/) const override { return {}; }
+	common::Box get_image_box(std::int32_t /*image*/) const override { return {}; }
 	std::int32_t get_first_line() const override { return 0; }
 	std::int32_t get_next_line(std::int32_t /*line*/) const override { return -1; }
 	bool is_dropcap_line(std::int32_t /*line*/) const override { return false; }
 	std::shared_ptr<common::BasicImage> get_line_image(std::int32_t /*line*/) const override { return nullptr; }
-	common::BasicBox<double> get_line_image_box(std::int32_t /*line*/) const override { return box; }
-	common::BasicBox<double> get_line_box(std::int32_t /*line*/) const override { return box; }
+	common::Box get_line_image_box(std::int32_t /*line*/) const override { return box; }
+	common::Box get_line_box(std::int32_t /*line*/) const override { return box; }
 	std::int32_t get_first_word(std::int32_t /*line*/) const override { return 0; }
 	std::int32_t get_next_word(std::int32_t /*word*/) const override { return -1; }
 	std::int32_t get_next_alternate_word(std::int32_t /*word*/) const override { return -1; }
 	double get_word_proba(std::int32_t /*word*/) const override { return 0.853; }
 	const common::BasicImage* get_word_image(std::int32_t /*word*/) const override { return nullptr; }
-	common::BasicBox<double> get_word_box(std::int32_t /*word*/) const override { return box; }
+	common::Box get_word_box(std::int32_t /*word*/) const override { return box; }
 	std::int32_t get_first_blob(std::int32_t /*word*/) const override { return 0; }
 	std::int32_t get_next_blob(std::int32_t blob) const override { return blob == 2 ? -1 : 2; }
 	std::int32_t get_next_alternate_blob(std::int32_t blob) const override { return blob == 0 ? 1 : -1; }
@@ -153,19 +153,19 @@ public:
 	double get_blob_proba(std::int32_t blob) const override { return blob == 1 ? 0.9 : 0.5; }
 	std::int32_t get_blob_nb_pixels(std::int32_t /*blob*/) const override { return 12; }
 	const common::BasicImage& get_blob_image(std::int32_t /*blob*/) const override { return image; }
-	common::BasicBox<double> get_blob_box(std::int32_t /*blob*/) const override { return box; }
+	common::Box get_blob_box(std::int32_t /*blob*/) const override { return box; }
 	bool has_atoms() const override { return true; }
 	std::int32_t get_nb_atoms_of_blob(std::int32_t /*blob*/) const override { return 1; }
 	std::int32_t get_atom_of_blob(std::int32_t blob, std::int32_t /*index*/) const override { return blob == 2 ? 1 : 0; }
 	std::int32_t get_atom_nb_pixels(std::int32_t /*atom*/) const override { return 12; }
 	const common::BasicImage& get_atom_image(std::int32_t /*atom*/) const override { return image; }
-	common::BasicBox<double> get_atom_box(std::int32_t /*atom*/) const override { return box; }
+	common::Box get_atom_box(std::int32_t /*atom*/) const override { return box; }
 	const common::Image* get_binarized_image() const override { return &image; }
 	const common::Image* get_grey_image() const override { return nullptr; }
 	common::TextDirection get_text_direction() const override { return common::TextDirection::horizontal; }
 
 	common::BasicImage image = common::BasicImage(297, 210, common::ImageKind::bitonal);
-	common::BasicBox<double> box = {210, 297, 0, 0};
+	common::Box box = {210, 297, 0, 0};
 };
 
 TEST_F(DiaTest, DrawsASegmentationWithThePicturesOfItsAtoms)

@@ -9,8 +9,8 @@
 
 namespace {
 
+using common::Box;
 using common::TextDirection;
-using Box = common::BasicBox<double>;
 
 constexpr double no_fit = std::numeric_limits<float>::max();
 

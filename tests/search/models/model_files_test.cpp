@@ -106,7 +106,7 @@ TEST(RessourceFiles, AnswerAlikeInBothEncodings)
 	ASSERT_GE(metrics->font_descriptions.size(), 4U);
 	for (const auto& [character, glyph] : metrics->font_descriptions.front().features.values) {
 		for (const bool is_rotated : {false, true}) {
-			const common::BasicBox<double> box = metrics->get_average_glyph_box(character, is_rotated);
+			const common::Box box = metrics->get_average_glyph_box(character, is_rotated);
 			ASSERT_EQ(box, xml_metrics->get_average_glyph_box(character, is_rotated));
 		}
 	}

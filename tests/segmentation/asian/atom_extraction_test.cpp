@@ -9,7 +9,7 @@
 namespace {
 
 using namespace test_support;
-using common::BasicBox;
+using common::Box;
 using common::ImageAsRuns;
 using ocr_asian::AsianBasicSegmentedText;
 
@@ -42,7 +42,7 @@ TEST(AtomExtraction, KeepsSpecksOfTextThatConsistsOfThem)
 		text.atoms.add({});
 	text.atoms.clear();
 	EXPECT_EQ(extract_atoms(make_bitonal({"#.#.#.#"}), text.atoms), (Ids{2, 1, 0, 3}));
-	EXPECT_EQ(text.atoms[0].box, (BasicBox<double>{5, 1, 4, 0}));
+	EXPECT_EQ(text.atoms[0].box, (Box{5, 1, 4, 0}));
 }
 
 TEST(AtomExtraction, CountsNoPixelsOfFrames)
@@ -75,7 +75,7 @@ TEST(AtomExtraction, JoinedAtomsHaveTheirOwnPixelsAlone)
 	});
 	const Ids atoms = extract_joined_atoms(image, joined, text.atoms);
 	ASSERT_EQ(atoms.size(), 2);
-	EXPECT_EQ(text.atoms[atoms[0]].box, (BasicBox<double>{4, 4, 2, 1}));
+	EXPECT_EQ(text.atoms[atoms[0]].box, (Box{4, 4, 2, 1}));
 	EXPECT_EQ(to_picture(text.atoms[atoms[0]].image), (Picture{"##", "..", "##"}));
 }
 

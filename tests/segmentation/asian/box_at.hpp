@@ -4,7 +4,7 @@
 
 namespace test_support {
 
-inline common::BasicBox<double> box_at(double left, double top, double width = 10.0, double height = 10.0)
+inline common::Box box_at(double left, double top, double width = 10.0, double height = 10.0)
 {
 	return {left + width, top + height, left, top};
 }

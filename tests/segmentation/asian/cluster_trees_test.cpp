@@ -11,7 +11,7 @@
 
 namespace {
 
-using common::BasicBox;
+using common::Box;
 using ocr_asian::BoundingBoxTree;
 using ocr_asian::DensityTree;
 using test_support::box_at;
@@ -25,7 +25,7 @@ TEST(DensityTree, ClusterStandsWhereItsPixelsAre)
 	const std::int32_t second = tree.create_leaf(8, box_at(90, 0), 100);
 	const std::int32_t merged = tree.merge(first, second);
 
-	const BasicBox<double>& box = tree[merged].representative_box;
+	const Box& box = tree[merged].representative_box;
 	EXPECT_NEAR(box.left, 50.0 - std::sqrt(25.0 + 3.0 * 45.0 * 45.0), 1e-9); // outside the page
 	EXPECT_NEAR(box.right, 100.0 - box.left, 1e-9);
 	EXPECT_DOUBLE_EQ(box.top, 0.0);

@@ -1,6 +1,6 @@
 #include "segmentation/asian/fitted_segmentor.hpp"
 
-#include "segmentation/asian/segmented_text.hpp"
+#include "segmentation/segmented_text.hpp"
 #include "tests/segmentation/asian/segment.hpp"
 #include "tests/support/error_of.hpp"
 #include "tests/support/model_files.hpp"

@@ -13,8 +13,8 @@
 namespace {
 
 using namespace test_support;
-using common::BasicBox;
 using common::BasicImage;
+using common::Box;
 using common::ImageAsRuns;
 using ocr_asian::AsianBasicSegmentedText;
 using ocr_asian::CleanedLine;
@@ -44,7 +44,7 @@ TEST_F(LineImage, LiesWhereTheLineIs)
 	ImageAsRuns page(60, 50);
 	page.append_rectangle(20, 30, 10, 40);
 	const CleanedLine line = clean(page.to_basic_image(), {});
-	EXPECT_EQ(line.box, (BasicBox<double>{40, 30, 10, 20}));
+	EXPECT_EQ(line.box, (Box{40, 30, 10, 20}));
 	EXPECT_EQ(line.image->get_width(), 31);
 	EXPECT_EQ(line.image->get_height(), 11);
 	ASSERT_EQ(line.atoms.size(), 1);
@@ -125,7 +125,7 @@ TEST_F(LineImage, LosesTheRuleThatUnderlinesIt)
 	underlined.append_rectangle(rule, rule + 3, 10, 440);
 	underlined.append_rectangle(rule - 10, rule, 15, 18); // joins the rule to the text
 	const CleanedLine line = clean(underlined.to_basic_image(), {});
-	const BasicBox<double> above{700, rule - 10, 0, 0};
+	const Box above{700, rule - 10, 0, 0};
 	const BasicImage cleaned = draw(line, plain);
 	expect_same_pixels(common::BoxedImage(cleaned, above), common::BoxedImage(plain, above));
 	EXPECT_FALSE(common::find_black_row_range(common::BoxedImage(cleaned, {700, 80, 30, rule})));
@@ -151,7 +151,7 @@ TEST_F(LineImage, LosesTheSparseSidesOfAColumn)
 	column.append_rectangle(100, 110, 52, 60);
 	const BasicImage image = column.to_basic_image();
 	const BasicImage cleaned = draw(clean(image, {.is_vertical = true, .remove_rules = false}), image);
-	EXPECT_EQ(common::find_black_bounding_box(cleaned), (BasicBox<double>{40, 150, 20, 0}));
+	EXPECT_EQ(common::find_black_bounding_box(cleaned), (Box{40, 150, 20, 0}));
 	const BasicImage as_line = draw(clean(image, {.remove_rules = false}), image);
 	EXPECT_EQ(common::count_black_pixels(as_line), column.count_black_pixels());
 }

@@ -10,7 +10,7 @@
 
 namespace {
 
-using common::BasicBox;
+using common::Box;
 using common::LanguageTag;
 using common::TextDirection;
 using ocr_asian::ReadingOrder;
@@ -26,7 +26,7 @@ ZoneSegmentor make_zone(TextDirection direction = TextDirection::horizontal, boo
 	return {direction, from_right_to_left, LanguageTag::JAPANESE, power};
 }
 
-std::int32_t add(ZoneSegmentor& zone, const BasicBox<double>& box)
+std::int32_t add(ZoneSegmentor& zone, const Box& box)
 {
 	return zone.create_leaf(0, box, static_cast<std::int32_t>(box.width() * box.height() / 3.0) + 1);
 }
@@ -43,8 +43,8 @@ TEST(ReadingOrder, PrecedesAsTextIsRead)
 	struct Case
 	{
 		ReadingOrder order;
-		BasicBox<double> first;
-		BasicBox<double> second;
+		Box first;
+		Box second;
 	};
 	const Case cases[] = {
 		{ReadingOrder::top_to_bottom, box_at(200, 0, 100, 20), box_at(0, 40, 100, 20)}, // lines one below the other
@@ -138,7 +138,7 @@ struct Pieces
 {
 	const char* name;
 	TextDirection direction;
-	std::vector<BasicBox<double>> boxes;
+	std::vector<Box> boxes;
 	std::size_t nb_after_adjacent;
 	std::size_t nb_after_overlapping;
 	std::size_t nb_with_korean;
@@ -160,7 +160,7 @@ TEST(ZoneSegmentor, MergesPiecesOfLines)
 	};
 	for (const Pieces& pieces : cases) {
 		ZoneSegmentor zone = make_zone(pieces.direction);
-		for (const BasicBox<double>& box : pieces.boxes)
+		for (const Box& box : pieces.boxes)
 			add(zone, box);
 		zone.merge_adjacent_lines();
 		EXPECT_EQ(zone.get_cut().size(), pieces.nb_after_adjacent) << pieces.name;

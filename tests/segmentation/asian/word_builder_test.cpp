@@ -7,7 +7,7 @@
 namespace {
 
 using namespace test_support;
-using common::BasicBox;
+using common::Box;
 using ocr_asian::AsianBasicSegmentedText;
 
 using Ids = std::vector<std::int32_t>;
@@ -15,7 +15,7 @@ using Ids = std::vector<std::int32_t>;
 std::int32_t add_atom(AsianBasicSegmentedText& text, double left, double top, const Picture& rows)
 {
 	common::BasicImage image = make_bitonal(rows);
-	const BasicBox<double> box{left + image.get_width(), top + image.get_height(), left, top};
+	const Box box{left + image.get_width(), top + image.get_height(), left, top};
 	return text.atoms.add({.box = box, .image = std::move(image)});
 }
 
@@ -65,7 +65,7 @@ TEST(WordBuilder, ReadsAlongTheLine)
 		const std::int32_t next_word = build_word(text, {lower}, -1, is_vertical, {});
 		const std::int32_t word = build_word(text, {upper, lower}, next_word, is_vertical, {});
 		EXPECT_EQ(text.get_next_word(word), next_word);
-		EXPECT_EQ(text.get_word_box(word), (BasicBox<double>{14, 14, 10, 10}));
+		EXPECT_EQ(text.get_word_box(word), (Box{14, 14, 10, 10}));
 		EXPECT_EQ(to_picture(*text.get_word_image(word)), (Picture{"..##", "...#", "....", "#..."}));
 
 		const std::int32_t first = text.get_first_blob(word);
