@@ -199,36 +199,6 @@ BasicImage& BasicImage::operator=(BasicImage&& other) noexcept
 
 BasicImage::~BasicImage() = default;
 
-std::int32_t BasicImage::get_height() const
-{
-	return layout.height;
-}
-
-std::int32_t BasicImage::get_width() const
-{
-	return layout.width;
-}
-
-std::int32_t BasicImage::get_bytes_per_line() const
-{
-	return static_cast<std::int32_t>(layout.bytes_per_line);
-}
-
-std::int32_t BasicImage::get_resolution_x() const
-{
-	return layout.resolution_x;
-}
-
-std::int32_t BasicImage::get_resolution_y() const
-{
-	return layout.resolution_y;
-}
-
-ImageKind BasicImage::get_type() const
-{
-	return layout.kind;
-}
-
 const std::uint8_t* BasicImage::get_row(std::int32_t y) const
 {
 	switch (layout.kind) {
@@ -240,21 +210,6 @@ const std::uint8_t* BasicImage::get_row(std::int32_t y) const
 	default:
 		return nullptr;
 	}
-}
-
-std::uint8_t* BasicImage::get_row(std::int32_t y)
-{
-	return const_cast<std::uint8_t*>(std::as_const(*this).BasicImage::get_row(y));
-}
-
-const std::uint8_t* BasicImage::get_data() const
-{
-	return pixels.get();
-}
-
-std::uint8_t* BasicImage::get_data()
-{
-	return pixels.get();
 }
 
 std::uint32_t BasicImage::get_pixel(std::int32_t x, std::int32_t y) const
@@ -314,11 +269,6 @@ void BasicImage::force_resolution_in_range(std::int32_t min, std::int32_t max)
 {
 	layout.resolution_x = std::min(std::max(layout.resolution_x, min), max);
 	layout.resolution_y = std::min(std::max(layout.resolution_y, min), max);
-}
-
-bool BasicImage::owns_buffer_of(const Layout& wanted) const
-{
-	return pixels && pixels.get_deleter().owned && layout.size() == wanted.size();
 }
 
 void BasicImage::copy_rows(const Image& source)

@@ -30,36 +30,6 @@ Image& BoxedImage::get_writable() const
 	return *writable;
 }
 
-std::int32_t BoxedImage::get_height() const
-{
-	return height;
-}
-
-std::int32_t BoxedImage::get_width() const
-{
-	return width;
-}
-
-std::int32_t BoxedImage::get_bytes_per_line() const
-{
-	return viewed->get_bytes_per_line();
-}
-
-std::int32_t BoxedImage::get_resolution_x() const
-{
-	return viewed->get_resolution_x();
-}
-
-std::int32_t BoxedImage::get_resolution_y() const
-{
-	return viewed->get_resolution_y();
-}
-
-ImageKind BoxedImage::get_type() const
-{
-	return viewed->get_type();
-}
-
 const std::uint8_t* BoxedImage::get_row(std::int32_t y) const
 {
 	const std::uint8_t* row = viewed->get_row(top + y);
@@ -79,11 +49,6 @@ const std::uint8_t* BoxedImage::get_row(std::int32_t y) const
 std::int32_t BoxedImage::get_bit_offset() const
 {
 	return get_type() == ImageKind::bitonal ? viewed->get_bit_offset() + left % bits_per_step : 0;
-}
-
-std::uint32_t BoxedImage::get_pixel(std::int32_t x, std::int32_t y) const
-{
-	return viewed->get_pixel(left + x, top + y);
 }
 
 void BoxedImage::set_pixel(std::int32_t x, std::int32_t y, std::uint32_t value)
