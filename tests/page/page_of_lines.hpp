@@ -1,9 +1,15 @@
 #pragma once
 
 #include "foundation/geometry/polygon.hpp"
+#include "foundation/image/basic_image.hpp"
 #include "foundation/image/box.hpp"
+#include "foundation/util/metadata.hpp"
+#include "foundation/util/progress_monitors.hpp"
 #include "foundation/util/rounding.hpp"
 #include "results/basic_ocr_result.hpp"
+#include "results/interfaces/page_reconstructor.hpp"
+
+#include <gtest/gtest.h>
 
 #include <algorithm>
 #include <cstdint>
@@ -112,5 +118,15 @@ private:
 		(id == 0 ? first_bar : bars[id - 1].next_bar) = id;
 	}
 };
+
+// Most steps don't look at the image.
+inline void run_step(ocr::PageReconstructor& step, ocr::BasicOCRResult& page,
+	const common::Image& image = common::BasicImage(8, 8, common::ImageKind::bitonal))
+{
+	common::DummyProgressMonitor monitor;
+	ocr::MetaData metadata;
+	step.run(page, image, common::LanguageTag::JAPANESE, monitor, metadata);
+	EXPECT_EQ(page.find_broken_link(), "");
+}
 
 }
