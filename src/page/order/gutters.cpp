@@ -83,9 +83,9 @@ private:
 
 constexpr std::int32_t min_gap = 4;
 
-using Side = std::vector<ZoneSide>::const_iterator;
+using SideIterator = std::vector<ZoneSide>::const_iterator;
 
-Side next_side(const ZoneRecord& zone, Side side)
+SideIterator next_side(const ZoneRecord& zone, SideIterator side)
 {
 	return std::next(side) == zone.outline.end() ? zone.outline.begin() : std::next(side);
 }
@@ -94,8 +94,8 @@ Side next_side(const ZoneRecord& zone, Side side)
 Gutter find_gaps_at_right(const PageInk& ink, const ZoneRecord& zone)
 {
 	Gutter gaps;
-	const Side top = std::ranges::min_element(zone.outline);
-	for (Side side = std::ranges::max_element(zone.outline); side != top; side = next_side(zone, side)) {
+	const auto top = std::ranges::min_element(zone.outline);
+	for (auto side = std::ranges::max_element(zone.outline); side != top; side = next_side(zone, side)) {
 		const PixelRange rows{next_side(zone, side)->y, side->y};
 		const std::int32_t left = side->right + 1;
 		const std::optional<std::int32_t> right = ink.find_dark_column({left + 1, left + 1 + zone.box.width()}, rows);
@@ -109,12 +109,12 @@ Gutter find_gaps_at_right(const PageInk& ink, const ZoneRecord& zone)
 // Along the lower boundary, each up to as high as the zone.
 Gutter find_gaps_below(const PageInk& transposed_ink, const ZoneRecord& zone)
 {
-	const Side leftmost =
+	const auto leftmost =
 		std::ranges::max_element(zone.outline, {}, [](const ZoneSide& side) { return std::tuple(-side.left, side.y, side.right); });
-	const Side rightmost =
+	const auto rightmost =
 		std::ranges::max_element(zone.outline, {}, [](const ZoneSide& side) { return std::tuple(side.right, side.y, side.left); });
 	Gutter gaps;
-	for (Side side = leftmost;; side = next_side(zone, side)) {
+	for (auto side = leftmost;; side = next_side(zone, side)) {
 		const std::optional<std::int32_t> bottom =
 			transposed_ink.find_dark_column({side->y, side->y + zone.box.height()}, {side->left, side->right});
 		if (bottom && *bottom - side->y >= min_gap)
@@ -138,7 +138,7 @@ Lane* find_next_lane(const PageInk& ink, std::vector<Lane>& lanes, Lane& lane)
 	const std::int32_t x = centre_x(lane.gaps.back());
 	const std::int32_t first_row = lane.gaps.back().bottom + 1;
 	const std::optional<std::int32_t> black_row = ink.find_in_column(x, first_row);
-	std::int32_t next_row = black_row.value_or(ink.get_height());
+	std::int32_t next_row = black_row ? *black_row + 1 : ink.get_height(); // a bar begins with ink
 	Lane* next = nullptr;
 	for (Lane& other : lanes) {
 		const PixelBox& gap = other.gaps.front();
@@ -204,6 +204,7 @@ void join_gutters(const common::BasicImage& page, Direction direction, std::vect
 void join_bars(const common::BasicImage& page, Direction direction, std::vector<PixelBox>& bars)
 {
 	std::vector<Gutter> lanes;
+	lanes.reserve(bars.size());
 	for (const PixelBox& bar : bars)
 		lanes.push_back({bar});
 	join_gutters(page, direction, lanes);
