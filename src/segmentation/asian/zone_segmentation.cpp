@@ -26,9 +26,12 @@ common::SegmentedText& NearestNeighborSegmentor::segment(const common::Image* gr
 	ZoneSegmentor zone = find_lines(language, metadata);
 	segmented_text.text_direction = zone.get_text_direction();
 	clean_lines(zone, language);
+	std::vector<FoundLine> lines = list_lines(zone);
+	if (reads_whole_pages)
+		lines = part_columns(std::move(lines), language);
 
 	const common::MetaDataTimer timer("segmentation_in_word_and_blobs", metadata);
-	build_lines(zone, language);
+	build_lines(lines, language);
 	return segmented_text;
 }
 
