@@ -76,7 +76,6 @@ public:
 private:
 	Line place_line(const AtomList& atoms) const;
 	void count_rules(std::vector<PlacedAtom>& atoms) const;
-	double find_rule(const SegmentedBar& bar, double across) const;
 
 	bool is_column_gap(std::size_t line, const Extent& gap) const;
 	bool goes_on(std::size_t line, const Extent& gap) const;
@@ -115,15 +114,6 @@ Line ColumnGaps::place_line(const AtomList& atoms) const
 	return line;
 }
 
-// Where the rule lies along the text.
-double ColumnGaps::find_rule(const SegmentedBar& bar, double across) const
-{
-	const auto& [end, start, thickness, type] = bar.straight_line;
-	const auto [along_start, across_start] = is_vertical ? std::pair(start.y, start.x) : std::pair(start.x, start.y);
-	const auto [along_end, across_end] = is_vertical ? std::pair(end.y, end.x) : std::pair(end.x, end.y);
-	return along_start + (across - across_start) * (along_end - along_start) / (across_end - across_start);
-}
-
 void ColumnGaps::count_rules(std::vector<PlacedAtom>& atoms) const
 {
 	Extent across = atoms.front().across;
@@ -136,8 +126,11 @@ void ColumnGaps::count_rules(std::vector<PlacedAtom>& atoms) const
 		const Extent& covered = is_vertical ? x : y;
 		if (!runs_across || covered.first > across.middle() || covered.last < across.middle())
 			continue;
-		for (PlacedAtom& atom : atoms)
-			atom.nb_rules_before += atom.along.middle() > find_rule(bar, atom.across.middle()) ? 1 : 0;
+		for (PlacedAtom& atom : atoms) {
+			const double middle = atom.across.middle();
+			const double place = is_vertical ? find_row(bar.straight_line, middle) : find_column(bar.straight_line, middle);
+			atom.nb_rules_before += place < atom.along.middle() ? 1 : 0;
+		}
 	}
 	std::stable_sort(
 		atoms.begin(), atoms.end(), [](const PlacedAtom& a, const PlacedAtom& b) { return a.nb_rules_before < b.nb_rules_before; });

@@ -1,13 +1,12 @@
 #pragma once
 
+#include "segmentation/asian/page_rules.hpp"
 #include "segmentation/segmented_text.hpp"
 
 #include <cstdint>
 #include <vector>
 
 namespace ocr_asian {
-
-using AtomList = std::vector<std::int32_t>;
 
 // Parts lines that run across several columns of a page, or across a rule. `lines` follow each other down the page, or
 // from column to column of vertical text. Answers the parts of each line in order along the text; most lines have but one.

@@ -48,21 +48,23 @@ common::SegmentedText& NearestNeighborSegmentor::segment(const common::Image* gr
 	segmented_text.clear_segmented_text();
 	segmented_text.binarized_image = &binarized_image;
 	segmented_text.grey_image = grey_image;
-	ZoneSegmentor zone = find_lines(language, metadata);
-	segmented_text.text_direction = zone.get_text_direction();
-	clean_lines(zone, language);
-	std::vector<FoundLine> lines = list_lines(zone);
-	if (reads_whole_pages)
-		lines = part_columns(std::move(lines), language);
+	const std::vector<FoundLine> lines = reads_whole_pages ? find_page_lines(language, metadata) : find_lines(language, metadata);
 
 	const common::MetaDataTimer timer("segmentation_in_word_and_blobs", metadata);
 	build_lines(lines, language);
 	return segmented_text;
 }
 
-ZoneSegmentor NearestNeighborSegmentor::find_lines(LanguageTag language, ocr::MetaData& metadata)
+std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_lines(LanguageTag language, ocr::MetaData& metadata)
 {
-	const std::vector<std::int32_t> atoms = extract_zone_atoms(metadata);
+	ZoneSegmentor zone = cluster_in_best_direction(extract_zone_atoms(metadata), language);
+	segmented_text.text_direction = zone.get_text_direction();
+	clean_lines(zone, language);
+	return list_lines(zone);
+}
+
+ZoneSegmentor NearestNeighborSegmentor::cluster_in_best_direction(const std::vector<std::int32_t>& atoms, LanguageTag language)
+{
 	if (settings.force_text_direction == TextDirection::unknown)
 		return find_better_direction(atoms, language);
 	const bool is_horizontal = settings.force_text_direction == TextDirection::horizontal;
@@ -131,6 +133,14 @@ std::int32_t NearestNeighborSegmentor::count_pixels(std::int32_t atom) const
 {
 	const AsianBasicSegmentedAtom& counted = segmented_text.atoms[atom];
 	return counted.nb_pixels != 0 ? counted.nb_pixels : common::count_black_pixels(counted.image);
+}
+
+std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::list_lines(ZoneSegmentor& zone)
+{
+	std::vector<FoundLine> lines;
+	for (const std::int32_t cluster : zone.get_cut())
+		lines.push_back({zone.get_atoms(cluster), zone[cluster].representative_box, zone[cluster].is_separate});
+	return lines;
 }
 
 const std::filesystem::path& NearestNeighborSegmentor::get_zone_path(const ZoneSegmentor& zone) const
