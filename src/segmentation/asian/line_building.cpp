@@ -82,7 +82,7 @@ WordSegmentor NearestNeighborSegmentor::find_words(
 	words.union_box_weight = 0.1;
 	words.order_by_centre_only = true;
 	if (settings.print_words_or_not)
-		words.log_path = get_log_path(settings.file_path_for_words, suffix.str());
+		words.open_log(get_log_path(settings.file_path_for_words, suffix.str()));
 	for (const std::int32_t atom : atoms)
 		words.create_leaf(atom, segmented_text.atoms[atom].box, count_pixels(atom));
 	words.cluster();

@@ -54,8 +54,7 @@ ZoneSegmentor NearestNeighborSegmentor::find_better_direction(const std::vector<
 			draw_zone(zone, "_after_cut_auto_detect");
 		zone.merge_adjacent_lines();
 		const double cost = zone.compute_text_orientation_score(zone.get_cut());
-		if (std::ostream* log = zone.get_log())
-			*log << "finished segmenting. Global Cost = " << cost << std::endl;
+		zone.log("finished segmenting. Global Cost = ", cost);
 		return cost;
 	};
 	const double cost_of_lines = compute_cost(lines);
@@ -75,7 +74,7 @@ ZoneSegmentor NearestNeighborSegmentor::cluster_atoms(
 	ZoneSegmentor zone(direction, settings.readColumnsFromRightToLeft, language, fast_power_function);
 	const bool prints = direction == TextDirection::horizontal ? settings.print_lines_or_not : settings.print_columns;
 	if (prints)
-		zone.log_path = get_log_path(get_zone_path(zone));
+		zone.open_log(get_log_path(get_zone_path(zone)));
 	for (const std::int32_t atom : atoms)
 		zone.create_leaf(atom, segmented_text.atoms[atom].box, count_pixels(atom));
 	zone.cluster();
@@ -95,8 +94,7 @@ void NearestNeighborSegmentor::clean_lines(ZoneSegmentor& zone, LanguageTag lang
 	if (!prints_zones())
 		return;
 	draw_zone(zone, "_after_merge");
-	if (std::ostream* log = zone.get_log())
-		*log << "This segmentor is choosen because it yields better cost" << std::endl;
+	zone.log("This segmentor is choosen because it yields better cost");
 }
 
 std::int32_t NearestNeighborSegmentor::count_pixels(std::int32_t atom) const
