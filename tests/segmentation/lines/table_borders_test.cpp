@@ -1,5 +1,7 @@
 #include "segmentation/lines/table_borders.hpp"
 
+#include "tests/segmentation/lines/filled_container.hpp"
+
 #include <gtest/gtest.h>
 
 #include <string>
@@ -15,13 +17,7 @@ constexpr std::int32_t page_height = 3508;
 
 common::ImageAsRuns draw(const std::vector<common::PixelBox>& boxes)
 {
-	common::ImageAsRuns page(page_width, page_height);
-	for (const common::PixelBox& box : boxes) {
-		common::ImageAsRuns area(box.width(), box.height());
-		area.append_rectangle(0, box.height(), 0, box.width());
-		page.unite(area, box.left, box.top);
-	}
-	return page;
+	return test_support::draw_boxes(page_width, page_height, boxes);
 }
 
 common::PixelBox level(std::int32_t left, std::int32_t right, std::int32_t top, std::int32_t thickness = 3)
@@ -76,6 +72,7 @@ using Counts = std::vector<std::pair<std::size_t, std::size_t>>;
 TEST(TableBorders, FindsARuledTable)
 {
 	std::vector<common::PixelBox> drawn;
+	drawn.reserve(11);
 	for (std::int32_t row = 0; row < 6; ++row)
 		drawn.push_back(level(200, 2203, 785 + 120 * row));
 	for (std::int32_t column = 0; column < 5; ++column)
