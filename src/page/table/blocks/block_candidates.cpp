@@ -112,6 +112,7 @@ void find_parallel_blocks_along_rules(PageTableContext& context)
 	if (rules.size() < 2)
 		return;
 	std::vector<common::StraightLine> lines;
+	lines.reserve(rules.size());
 	for (const std::int32_t rule : rules)
 		lines.push_back(context.result.get_straight_line(rule));
 	BlockLineSet set = build_block_lines(context.result, collect_free_lines(context), average_skew(lines));
