@@ -93,10 +93,29 @@ void unite(CandidateCell& cell, const CandidateCell& other)
 	}
 }
 
-// One around each line. Lines that stand below one another between the same four bars share theirs.
+// The lines between the same two level bars, each a cell, by the upright bars beside them.
+using RuledBand = std::map<BarsAround, std::vector<CandidateCell>>;
+
+bool stand_below_one_another(const std::vector<CandidateCell>& cells)
+{
+	const auto are_level = [](const CandidateCell& a, const CandidateCell& b) {
+		return are_on_one_row(to_double(a.get_box()), to_double(b.get_box()));
+	};
+	return std::adjacent_find(cells.begin(), cells.end(), are_level) == cells.end();
+}
+
+// Three lines or more, and as many beside them: these are rows without rules, not texts of several lines.
+bool has_unruled_rows(const RuledBand& band)
+{
+	const std::size_t nb_lines = band.begin()->second.size();
+	return nb_lines >= 3 && band.size() >= 2 &&
+		std::all_of(band.begin(), band.end(), [&](const auto& cells) { return cells.second.size() == nb_lines; });
+}
+
+// One around each line, but lines of one text between the same four bars share theirs.
 void add_cells_around_lines(const PageTableContext& context, TableCandidate& candidate)
 {
-	std::map<std::pair<BarsAround, BarsAround>, std::vector<CandidateCell>> ruled_cells;
+	std::map<BarsAround, RuledBand> bands;
 	for (const std::int32_t line : candidate.lines) {
 		CandidateCell cell = make_cell(context, candidate, line);
 		const std::int32_t x = std::midpoint(cell.columns.begin, cell.columns.end);
@@ -104,20 +123,20 @@ void add_cells_around_lines(const PageTableContext& context, TableCandidate& can
 		const BarsAround rows = find_bars_around(candidate.rows.bars, y, x);
 		const BarsAround columns = find_bars_around(candidate.columns.bars, x, y);
 		if (rows.before && rows.behind && columns.before && columns.behind)
-			ruled_cells[{rows, columns}].push_back(std::move(cell));
+			bands[rows][columns].push_back(std::move(cell));
 		else
 			candidate.cells.push_back(std::move(cell));
 	}
-	const auto stand_side_by_side = [](const CandidateCell& a, const CandidateCell& b) {
-		return are_on_one_row(to_double(a.get_box()), to_double(b.get_box()));
-	};
-	for (auto& [bars, cells] : ruled_cells) {
-		if (std::adjacent_find(cells.begin(), cells.end(), stand_side_by_side) == cells.end()) {
-			for (auto cell = cells.begin() + 1; cell != cells.end(); ++cell)
-				unite(cells.front(), *cell);
-			cells.resize(1);
+	for (auto& [rows, band] : bands) {
+		const bool can_share = !has_unruled_rows(band);
+		for (auto& [columns, cells] : band) {
+			if (can_share && stand_below_one_another(cells)) {
+				for (auto cell = cells.begin() + 1; cell != cells.end(); ++cell)
+					unite(cells.front(), *cell);
+				cells.resize(1);
+			}
+			std::move(cells.begin(), cells.end(), std::back_inserter(candidate.cells));
 		}
-		std::move(cells.begin(), cells.end(), std::back_inserter(candidate.cells));
 	}
 }
 
