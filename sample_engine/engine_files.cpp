@@ -108,6 +108,8 @@ std::shared_ptr<ocr::DecisionEngine> make_page_engine(const Language& language)
 	engine->parts.segmentor = make_segmentor();
 	engine->parts.language_models_step1 = {make_language_model(special_chars)};
 	engine->parts.language_models_step2 = {make_language_model(make_bigram_model(language.tag)), make_language_model(typography)};
+	engine->parts.reconstructors = {
+		std::make_shared<ocr::TableCreator>(), std::make_shared<ocr::TextZoneCreator>(), std::make_shared<ocr::ComplianceEnforcer>()};
 
 	const bool is_korean = language.tag == common::LanguageTag::KOREAN;
 	ocr::DecisionEngineSettings& settings = engine->settings;
