@@ -50,9 +50,9 @@ TEST(ParagraphCostTest, WeighsPlaceDistanceAndSize)
 			 Case{"close", {below(10)}, true},
 			 Case{"four times the usual gap", {below(67)}, true},
 			 Case{"more than that", {below(68)}, false},
-			 Case{"centred", {below(30, 130, 940)}, true},                     // 0.9 * 0.7
-			 Case{"centred and smaller", {below(30, 130, 940), 0.8}, true},    // * 0.8, just above a half
-			 Case{"centred and farther away", {below(32, 130, 940)}, false},   // 0.7 * 0.7
+			 Case{"centred", {below(30, 130, 940)}, true},                   // 0.9 * 0.7
+			 Case{"centred and smaller", {below(30, 130, 940), 0.8}, true},  // * 0.8, just above a half
+			 Case{"centred and farther away", {below(32, 130, 940)}, false}, // 0.7 * 0.7
 			 Case{"short last line", {below(10, 100, 300)}, true},
 			 Case{"beside it", {below(10, 900, 1000)}, false},
 			 Case{"another size", {below(10), 1.6}, false},
@@ -74,7 +74,7 @@ TEST(ParagraphCostTest, NoParagraphGoesOnBeyondASeparator)
 	ocr::VerticalSeparatorCandidate separator;
 	for (const double y : {80, 120, 160, 200})
 		separator.add_point({860, y}); // in the last quarter of the first line
-	const NextLine line = {box_at(800, 160, 290, 50)};
+	const NextLine line = {box_at(770, 160, 330, 50)};
 	EXPECT_TRUE(joins(line));
 	EXPECT_TRUE(joins(line, false, {separator}));
 	const NextLine line_beyond = {box_at(850, 160, 250, 50)};

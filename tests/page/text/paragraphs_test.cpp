@@ -30,12 +30,12 @@ TEST(ParagraphsTest, ALineClosesOnlyTheParagraphsThatWereTriedBeforeItsOwn)
 {
 	// The third line lies far enough below the second one to close its paragraph, but belongs to the first one.
 	PageOfLines page({
-		{u"first column", box_at(100, 100, 800, 50)},
-		{u"other column", box_at(920, 90, 800, 50)},
+		{u"first column", box_at(100, 90, 800, 50)},
+		{u"other column", box_at(920, 100, 800, 50)},
 		{u"first again", box_at(100, 195, 800, 50)},
 		{u"other again", box_at(920, 200, 800, 50)},
 	});
-	EXPECT_EQ(find_paragraphs(page), (Texts{u"other column/other again/", u"first column/first again/"}));
+	EXPECT_EQ(find_paragraphs(page), (Texts{u"first column/first again/", u"other column/other again/"}));
 }
 
 TEST(ParagraphsTest, PiecesOfARowBecomeOneLine)
@@ -68,24 +68,35 @@ TEST(ParagraphsTest, NumbersJoinTheParagraphAtTheirRight)
 
 TEST(ParagraphsTest, RulesBelowTextBecomeUnderlines)
 {
-	PageOfLines page({{u"abcdefghij", box_at(100, 100, 500, 50)}, {u"klmnopqrst", box_at(100, 170, 500, 50)}},
-		{
-			rule({200, 155}, {400, 155}), // below c to f
-			rule({100, 115}, {600, 115}), // through the middle of the first line
-			rule({100, 112}, {600, 112}), // too high up
-			rule({300, 222}, {340, 222}), // shorter than the line is high
-			rule({700, 155}, {900, 155}), // beside the text
-			rule({50, 100}, {50, 300}),
-		});
-	find_paragraphs(page);
-	std::string underlined;
-	for (std::int32_t blob = 0; blob < page.blobs.size(); ++blob) {
-		if (page.is_blob_underlined(blob))
-			underlined += static_cast<char>(page.get_blob_value(blob).front());
-		EXPECT_EQ(page.is_blob_underline_start(blob), blob == 0) << blob;
-		EXPECT_EQ(page.is_blob_underline_end(blob), blob == 9) << blob;
+	struct Case
+	{
+		common::StraightLine rule;
+		std::string underlined;
+	};
+	for (const Case& c : {
+			 Case{rule({200, 155}, {400, 155}), "cdef"},
+			 Case{rule({225, 155}, {375, 155}), "de"}, // the middles of c and f lie at its ends
+			 Case{rule({100, 113}, {600, 113}), "abcdefghij"},
+			 Case{rule({100, 112}, {600, 112}), ""}, // above a quarter of the first line
+			 Case{rule({200, 225}, {400, 225}), "mnop"},
+			 Case{rule({200, 227}, {400, 227}), ""}, // too far below the paragraph
+			 Case{rule({300, 222}, {349, 222}), ""}, // shorter than the line is high
+			 Case{rule({700, 155}, {900, 155}), ""},
+		 }) {
+		SCOPED_TRACE(testing::Message() << c.rule.start_point.x << ", " << c.rule.start_point.y);
+		PageOfLines page({{u"abcdefghij", box_at(100, 100, 500, 50)}, {u"klmnopqrst", box_at(100, 170, 500, 50)}}, {c.rule});
+		find_paragraphs(page);
+		std::string underlined;
+		for (std::int32_t blob = 0; blob < page.blobs.size(); ++blob) {
+			const char character = static_cast<char>(page.get_blob_value(blob).front());
+			if (page.is_blob_underlined(blob))
+				underlined += character;
+			EXPECT_EQ(page.is_blob_underline_start(blob), !c.underlined.empty() && character == c.underlined.front());
+			EXPECT_EQ(page.is_blob_underline_end(blob), !c.underlined.empty() && character == c.underlined.back());
+		}
+		EXPECT_EQ(underlined, c.underlined);
+		EXPECT_EQ(page.get_first_bar(0) < 0, !c.underlined.empty());
 	}
-	EXPECT_EQ(underlined, "abcdefghij");
 }
 
 }
