@@ -118,7 +118,7 @@ void SeededEarlyStopOCRResultBuilder::seed_from_line_image()
 	MetaData metadata;
 	const std::shared_ptr<const OCRResult> result = other_engine.read(line.image, monitor, metadata);
 	const std::vector<std::int32_t> lines = get_lines(*result);
-	if (debug_log && !lines.empty())
+	if (log && !lines.empty())
 		log("local result for line: ", common::encode_utf8(result->get_line_text(lines.front())));
 	if (lines.size() == 1)
 		seed_cells({*result, lines.front(), {line.box.left, line.box.top}});

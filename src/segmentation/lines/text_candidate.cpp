@@ -187,6 +187,8 @@ TextElementCandidate& TextElementCandidate::merge_lines(TextElementCandidate& ot
 	}
 	inserted->invalidate_line_moments();
 	become_head();
+	linked_borders.insert(linked_borders.end(), other.linked_borders.begin(), other.linked_borders.end());
+	other.linked_borders.clear();
 	return *this;
 }
 
