@@ -7,6 +7,7 @@
 #include "sample_engine/engine_files.hpp"
 #include "sample_engine/font_metrics.hpp"
 #include "sample_engine/korean_words.hpp"
+#include "sample_engine/latin_files.hpp"
 #include "sample_engine/power_function.hpp"
 #include "sample_engine/smoothed_bigrams.hpp"
 
@@ -49,6 +50,7 @@ int main(int argument_count, char** arguments)
 		sample::make_smoothed_bigrams(data);
 		sample::make_font_metrics(data, fonts_left_out);
 		sample::make_korean_words(data);
+		sample::make_latin_files(data);
 		sample::make_engine_files(data);
 	} catch (const std::exception& error) {
 		std::cerr << "make_sample_engine: " << error.what() << '\n';

@@ -59,16 +59,16 @@ void measure(MeasuredPage& measured, const PageReader& reader, const BookPrinter
 	}
 }
 
-void measure(const sample::Language& language, const Options& options)
+bool measure(const sample::Language& language, const Options& options) // whether the least figures are reached
 {
 	const BookPrinter printer = make_printer(language, options);
 	const PageReader reader(options.data / language.folder / "engine.bin");
 	std::vector<MeasuredPage> pages = list_pages(language, options);
 	if (pages.empty())
-		return;
+		return true;
 	if (options.measures_speed) {
 		measure_speed(reader, printer, pages.front().style, options.nb_threads);
-		return;
+		return true;
 	}
 	common::create_directories(options.pictures);
 	std::vector<PageReader> readers;
@@ -76,7 +76,8 @@ void measure(const sample::Language& language, const Options& options)
 		readers.push_back(reader.clone());
 	sample::for_each_index(pages.size(), options.nb_threads,
 		[&](std::size_t page, unsigned thread) { measure(pages[page], readers[thread], printer, options.pictures); });
-	print_report(pages, options.nb_errors);
+	const Figures figures = print_report(pages, options.nb_errors);
+	return options.limits.empty() || reach_limits(figures, options.limits);
 }
 
 }
@@ -95,14 +96,14 @@ int main(int argument_count, char** arguments)
 		std::cerr << error.what() << '\n' << describe_options();
 		return 2;
 	}
-	bool is_complete = true;
+	bool is_well = true;
 	for (const sample::Language& language : options.languages) {
 		try {
-			measure(language, options);
+			is_well = measure(language, options) && is_well;
 		} catch (const std::exception& error) {
 			std::cerr << language.folder << ": " << error.what() << '\n';
-			is_complete = false;
+			is_well = false;
 		}
 	}
-	return is_complete ? 0 : 1;
+	return is_well ? 0 : 1;
 }

@@ -95,6 +95,8 @@ constexpr Option all_options[] = {
 		[](Options& options, std::string_view value) { options.nb_errors = parse_number(value); }},
 	{"--pictures", "FOLDER", "where each page is drawn with what was read there; nowhere",
 		[](Options& options, std::string_view value) { options.pictures = value; }},
+	{"--limits", "FILE", "least figures for each kind of page, an error when one isn't reached; none",
+		[](Options& options, std::string_view value) { options.limits = read_limits(value); }},
 	{"--measure", "text|speed", "speed: time, threads and memory; text",
 		[](Options& options, std::string_view value) {
 			options.measures_speed = choose<bool>(value, {{"text", false}, {"speed", true}});

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "benchmarks/pages/book_page.hpp"
+#include "benchmarks/pages/report.hpp"
 
 #include <filesystem>
 #include <string>
@@ -22,6 +23,7 @@ struct Options
 	std::filesystem::path data = ASIAN_OCR_DATA;
 	std::filesystem::path texts; // those of the data when empty
 	std::filesystem::path pictures;
+	Figures limits; // none: nothing is compared
 	bool measures_speed = false;
 };
 

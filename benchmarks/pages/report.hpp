@@ -3,6 +3,8 @@
 #include "benchmarks/pages/comparison.hpp"
 
 #include <cstddef>
+#include <filesystem>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -19,7 +21,12 @@ struct MeasuredPage
 
 std::string get_name(const PageStyle& style); // ja-scan-lines
 
+using Figures = std::map<std::string, double>; // percent of the characters that are right, by the kind of page
+
 // How much is right for each kind of page, and the errors, the most frequent kind first, each with its `nb_listed` most frequent cases.
-void print_report(const std::vector<MeasuredPage>& pages, std::size_t nb_listed);
+Figures print_report(const std::vector<MeasuredPage>& pages, std::size_t nb_listed);
+
+Figures read_limits(const std::filesystem::path& path);           // a line for each kind: its name and its least figure
+bool reach_limits(const Figures& figures, const Figures& limits); // tells those that don't, or that have no limit
 
 }

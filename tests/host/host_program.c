@@ -60,6 +60,23 @@ static void count_free(void* block, void (*runtime_free)(void*))
 	runtime_free(start);
 }
 
+/* Functions of the host's own, as C++ names them: release(void*) and allocate(unsigned long). No library may take them for one of its own. */
+void host_release(void* block) __asm__("_Z7releasePv");
+void* host_allocate(size_t size) __asm__("_Z8allocatem");
+
+void host_release(void* block)
+{
+	(void)block;
+	CHECK(!"the library calls a function of the host");
+}
+
+void* host_allocate(size_t size)
+{
+	(void)size;
+	CHECK(!"the library calls a function of the host");
+	return NULL;
+}
+
 static int never_called(void* context, int step, int value, int last)
 {
 	(void)context;
@@ -204,5 +221,10 @@ int main(void)
 	CHECK(nb_mallocs > 0);
 	dlclose(library);
 	CHECK(nb_blocks == 0);
+
+	/* A host that loads it again begins anew. */
+	const char* names[] = {"libasian_ocr.so", "libuzorvprepro16.so", "libThirdPartyImageIO.so"};
+	for (size_t i = 0; i < sizeof names / sizeof *names; ++i)
+		check(dlopen(names[i], RTLD_NOW | RTLD_NOLOAD) == NULL, names[i]);
 	return nb_failures == 0 ? 0 : 1;
 }
