@@ -112,6 +112,22 @@ bool has_unruled_rows(const RuledBand& band)
 		std::all_of(band.begin(), band.end(), [&](const auto& cells) { return cells.second.size() == nb_lines; });
 }
 
+// Specks and what else was read on top of a text belong to it.
+void unite_overlapping(std::vector<CandidateCell>& cells)
+{
+	for (std::size_t i = 0; i < cells.size(); ++i) {
+		const auto overlaps = [&](const CandidateCell& other) { return overlap(cells[i].get_box(), other.get_box()); };
+		for (auto other = cells.begin() + static_cast<std::ptrdiff_t>(i) + 1; other != cells.end();) {
+			other = std::find_if(other, cells.end(), overlaps);
+			if (other == cells.end())
+				break;
+			unite(cells[i], *other);
+			cells.erase(other);
+			other = cells.begin() + static_cast<std::ptrdiff_t>(i) + 1; // it has grown
+		}
+	}
+}
+
 // One around each line, but lines of one text between the same four bars share theirs.
 void add_cells_around_lines(const PageTableContext& context, TableCandidate& candidate)
 {
@@ -130,6 +146,7 @@ void add_cells_around_lines(const PageTableContext& context, TableCandidate& can
 	for (auto& [rows, band] : bands) {
 		const bool can_share = !has_unruled_rows(band);
 		for (auto& [columns, cells] : band) {
+			unite_overlapping(cells);
 			if (can_share && stand_below_one_another(cells)) {
 				for (auto cell = cells.begin() + 1; cell != cells.end(); ++cell)
 					unite(cells.front(), *cell);
