@@ -139,6 +139,28 @@ TEST(TableCreatorTest, RulesAndTextMakeTheGrid)
 	}
 }
 
+TEST(TableCreatorTest, RuledCellsMayTakeSeveralRowsAndColumns)
+{
+	const Table grid = {.cells = {{u"a", u"", u""}, {u"b", u"", u""}, {u"c", u"", u""}}};
+	std::vector<LineOfText> lines;
+	grid.add_lines(lines);
+	lines.push_back({u"over two rows", box_at(grid.x(1) + 30, grid.y(1) - 17, 270, 35)});
+	lines.push_back({u"d", box_at(grid.x(2) + 30, grid.y(1) - 17, 35, 35)});
+	lines.push_back({u"over two columns", box_at(grid.x(2) - 150, grid.y(2) + 40, 300, 35)});
+	const auto level = [&](std::size_t row, std::size_t end_column) {
+		return rule({grid.x(0), grid.y(row)}, {grid.x(end_column), grid.y(row)});
+	};
+	const auto upright = [&](std::size_t column, std::size_t end_row) {
+		return rule({grid.x(column), grid.y(0)}, {grid.x(column), grid.y(end_row)});
+	};
+	PageOfLines page(
+		lines, {level(0, 3), level(1, 1), level(2, 3), level(3, 3), upright(0, 3), upright(1, 3), upright(2, 2), upright(3, 3)});
+	make_tables(page);
+	ASSERT_EQ(page.get_nb_table_zones(), 1);
+	EXPECT_EQ(describe_table(page, page.get_first_table_zone(0)),
+		"0 0 a; 0+2 1 over two rows; 0+2 2 d; \n1 0 b; \n2 0 c; 2 1+2 over two columns; \n");
+}
+
 TEST(TableCreatorTest, TablesStandBehindTheOtherTextLastOneFirst)
 {
 	const Table first = {.top = 300, .cells = {{u"", u"", u""}, {u"a", u"b", u"c"}, {u"d", u"e", u"f"}}};

@@ -84,15 +84,6 @@ CandidateCell make_cell(const PageTableContext& context, const TableCandidate& c
 	return {.lines = {line}, .rows = {.begin = box.top, .end = box.bottom}, .columns = {.begin = box.left, .end = box.right}};
 }
 
-void unite(CandidateCell& cell, const CandidateCell& other)
-{
-	cell.lines.insert(cell.lines.end(), other.lines.begin(), other.lines.end());
-	for (const GridAxis& axis : {row_axis, column_axis}) {
-		(cell.*axis.cell).begin = std::min((cell.*axis.cell).begin, (other.*axis.cell).begin);
-		(cell.*axis.cell).end = std::max((cell.*axis.cell).end, (other.*axis.cell).end);
-	}
-}
-
 // The lines between the same two level bars, each a cell, by the upright bars beside them.
 using RuledBand = std::map<BarsAround, std::vector<CandidateCell>>;
 
@@ -112,7 +103,19 @@ bool has_unruled_rows(const RuledBand& band)
 		std::all_of(band.begin(), band.end(), [&](const auto& cells) { return cells.second.size() == nb_lines; });
 }
 
-// One around each line, but lines of one text between the same four bars share theirs.
+CandidateCell make_ruled_cell(const BarsAround& rows, const BarsAround& columns, const std::vector<CandidateCell>& cells)
+{
+	CandidateCell ruled{
+		.rows = {.begin = *rows.before, .end = *rows.behind},
+		.columns = {.begin = *columns.before, .end = *columns.behind},
+		.is_ruled = true,
+	};
+	for (const CandidateCell& cell : cells)
+		ruled.lines.insert(ruled.lines.end(), cell.lines.begin(), cell.lines.end());
+	return ruled;
+}
+
+// What stands between the same four bars is the text of one cell. Any other line gets a cell around itself.
 void add_cells_around_lines(const PageTableContext& context, TableCandidate& candidate)
 {
 	std::map<BarsAround, RuledBand> bands;
@@ -127,15 +130,13 @@ void add_cells_around_lines(const PageTableContext& context, TableCandidate& can
 		else
 			candidate.cells.push_back(std::move(cell));
 	}
-	for (auto& [rows, band] : bands) {
-		const bool can_share = !has_unruled_rows(band);
-		for (auto& [columns, cells] : band) {
-			if (can_share && stand_below_one_another(cells)) {
-				for (auto cell = cells.begin() + 1; cell != cells.end(); ++cell)
-					unite(cells.front(), *cell);
-				cells.resize(1);
-			}
-			std::move(cells.begin(), cells.end(), std::back_inserter(candidate.cells));
+	for (const auto& [rows, band] : bands) {
+		const bool is_one_row = !has_unruled_rows(band);
+		for (const auto& [columns, cells] : band) {
+			if (is_one_row && stand_below_one_another(cells))
+				candidate.cells.push_back(make_ruled_cell(rows, columns, cells));
+			else
+				candidate.cells.insert(candidate.cells.end(), cells.begin(), cells.end());
 		}
 	}
 }
@@ -240,7 +241,7 @@ void split_cells_on_column_rules(PageTableContext& context, TableCandidate& cand
 	for (const TableRule& rule : find_rules_between_cells(candidate, column_axis)) {
 		for (std::size_t i = 0; i < candidate.cells.size(); ++i) { // they grow in number
 			const CandidateCell& cell = candidate.cells[i];
-			if (cell.lines.size() != 1 || cell.columns.begin >= rule.position || cell.columns.end <= rule.position)
+			if (cell.is_ruled || cell.columns.begin >= rule.position || cell.columns.end <= rule.position)
 				continue;
 			const std::int32_t line = cell.lines.front();
 			const std::int32_t height = common::to_int32(context.result.get_line_coordinates(line).height());
