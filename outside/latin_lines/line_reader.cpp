@@ -92,6 +92,17 @@ void correct_boxes(std::vector<ReadLetter>& letters, const std::vector<common::P
 		letters[i].box = fit_to_ink(placed[i].box, line);
 }
 
+// Tesseract sees a letter in a rule and in a blot too. Only few letters are a full rectangle.
+bool is_blot(const ReadLetter& letter, Pix* line)
+{
+	constexpr std::string_view rectangles = "!',-.I_`l";
+	if (rectangles.find(letter.readings.front().text) != std::string_view::npos)
+		return false;
+	l_int32 nb_black = 0;
+	pixCountPixelsInRect(line, to_leptonica(letter.box).get(), &nb_black, nullptr);
+	return nb_black > 0.95 * letter.box.width() * letter.box.height();
+}
+
 // A speck between two words is read as a full stop. What a scanner blurs has none.
 PixOwner remove_specks(PixOwner line)
 {
@@ -114,10 +125,13 @@ std::vector<ReadLetter> read_line(tesseract::TessBaseAPI& engine, const PixOwner
 	engine.SetImage(framed.get());
 	const PixOwner bitonal(engine.GetThresholdedImage());
 	const std::vector<common::PixelBox> ink = bitonal ? find_ink_pieces(bitonal.get()) : std::vector<common::PixelBox>();
-	if (ink.empty() || engine.Recognize(nullptr) != 0)
+	const bool is_border_ink = !ink.empty() && ink.front().left == 0; // in a dark picture white counts as ink
+	if (ink.empty() || is_border_ink || engine.Recognize(nullptr) != 0)
 		return {};
 	std::vector<ReadLetter> letters = get_letters(engine, allowed_characters);
 	correct_boxes(letters, ink, bitonal.get());
+	if (letters.size() == 1 && is_blot(letters.front(), bitonal.get()))
+		return {};
 	for (ReadLetter& letter : letters)
 		letter.box = moved(letter.box, -border, -border);
 	return letters;

@@ -58,6 +58,7 @@ std::vector<LineOfText> make_columns(LineNames& names)
 std::vector<std::string> texts_of(const std::vector<LineOfText>& lines)
 {
 	std::vector<std::string> texts;
+	texts.reserve(lines.size());
 	for (const LineOfText& line : lines)
 		texts.emplace_back(line.text.begin(), line.text.end());
 	return texts;

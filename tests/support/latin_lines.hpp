@@ -27,14 +27,58 @@ struct LatinLine
 	std::vector<LatinLetter> letters{};
 };
 
-// Our own library for lines of Latin text, asked as a host's adapter does.
+// Our own library for lines of Latin text, asked as a host's adapter does. It is unloaded with this object.
 class LatinLines
 {
 	common::shared_library library{"uzorvocr16.dll"};
 
 public:
-	LatinLines() : functions(open()) {}
+	explicit LatinLines(const std::filesystem::path& latin_file, const std::filesystem::path& lexicon_file = {}) :
+		functions(open()), ocr(load_ocr(latin_file)), lexicon(functions.zorvD_load_lex(lexicons, lexicon_file.c_str()))
+	{
+		functions.zorvD_set_env_ocr(engine, ocr);
+		functions.zorvD_set_env_lex(engine, lexicons, lexicon);
+	}
+	~LatinLines()
+	{
+		functions.zorvD_destroy_zorv(engine);
+		functions.zorvD_destroy_lex(lexicons, lexicon);
+		functions.zorvD_free_vexalex(lexicons);
+		functions.zorvD_destroy_ocr(ocr);
+	}
+	LatinLines(const LatinLines&) = delete;
+	LatinLines& operator=(const LatinLines&) = delete;
 
+	LatinLine read(const common::BasicImage& image) const { return read(engine, image, {image.get_width(), image.get_height(), 0, 0}); }
+
+	// Without letters when it fails; then `error` says why.
+	LatinLine read(ZorvEngine* reader, const common::BasicImage& image, const common::PixelBox& box) const
+	{
+		set_image(reader, image);
+		functions.zorv_set_clear_all_zones(reader);
+		std::uint16_t zone = 0;
+		functions.zorv_set_add_zone(reader, 0, 0, &zone);
+		std::uint16_t number = 0;
+		functions.zorv_set_add_line_in_zone(reader, zone, &number);
+		const auto to_16_bits = [](std::int32_t coordinate) { return static_cast<std::uint16_t>(coordinate); };
+		functions.zorv_set_add_box_in_line(
+			reader, number, to_16_bits(box.left), to_16_bits(box.right), to_16_bits(box.top), to_16_bits(box.bottom), 0);
+		ZorvOutput* output = nullptr;
+		if (functions.zorvOcr(reader, &output) != 0)
+			return {};
+		const LatinLine line = get_line(reader);
+		functions.zorvFreeOnlyOutput(reader, output);
+		return line;
+	}
+
+	std::string error; // the last one
+	common::ZorvFunctionTable functions;
+	ZorvOcr* ocr; // null when the file can't be read
+	ZorvLexiconLibrary* lexicons = functions.zorvD_load_vexalex("vexalex.dll", 0);
+	ZorvLexicon* lexicon; // null without a file
+	ZorvEngine* engine = functions.zorvD_create_zorv(write_error, &error);
+
+private:
 	static std::int32_t write_error(void* context, std::int32_t owner, std::uint32_t severity, std::uint32_t code)
 	{
 		*static_cast<std::string*>(context) =
@@ -42,7 +86,13 @@ public:
 		return 0;
 	}
 
-	ZorvOcr* load_ocr(const std::filesystem::path& file, std::string& error) const
+	common::ZorvFunctionTable open()
+	{
+		library.open();
+		return common::find_functions<common::ZorvFunctionTable>(library);
+	}
+
+	ZorvOcr* load_ocr(const std::filesystem::path& file)
 	{
 		const auto open_file = [](const char* path) { return std::fopen(path, "rb"); };
 		const auto read_file = [](std::FILE* from, void* buffer, std::int32_t size) {
@@ -51,42 +101,13 @@ public:
 		return functions.zorvD_load_ocr(file.c_str(), open_file, std::fclose, read_file, write_error, &error);
 	}
 
-	// A whole image, or a part of it. Answers what zorvOcr does.
-	std::int32_t read(ZorvEngine* engine, const common::BasicImage& image, const common::PixelBox& box, LatinLine& line) const
-	{
-		line = {};
-		set_image(engine, image);
-		functions.zorv_set_clear_all_zones(engine);
-		std::uint16_t zone = 0;
-		functions.zorv_set_add_zone(engine, 0, 0, &zone);
-		std::uint16_t number = 0;
-		functions.zorv_set_add_line_in_zone(engine, zone, &number);
-		const auto to_16_bits = [](std::int32_t coordinate) { return static_cast<std::uint16_t>(coordinate); };
-		functions.zorv_set_add_box_in_line(
-			engine, number, to_16_bits(box.left), to_16_bits(box.right), to_16_bits(box.top), to_16_bits(box.bottom), 0);
-		ZorvOutput* output = nullptr;
-		if (const std::int32_t error = functions.zorvOcr(engine, &output); error != 0)
-			return error;
-		line = get_line(engine);
-		return functions.zorvFreeOnlyOutput(engine, output);
-	}
-
-	common::ZorvFunctionTable functions;
-
-private:
-	common::ZorvFunctionTable open()
-	{
-		library.open();
-		return common::find_functions<common::ZorvFunctionTable>(library);
-	}
-
 	struct Rows
 	{
 		const common::BasicImage& image;
 		std::int32_t next = 0;
 	};
 
-	void set_image(ZorvEngine* engine, const common::BasicImage& image) const
+	void set_image(ZorvEngine* reader, const common::BasicImage& image) const
 	{
 		const auto read_row = [](void* context, std::int32_t request, std::uint8_t* row) -> std::int32_t {
 			Rows& rows = *static_cast<Rows*>(context);
@@ -99,40 +120,40 @@ private:
 		};
 		Rows rows = {image};
 		if (image.get_type() == common::ImageKind::bitonal)
-			functions.zorv_set_image(engine, image.get_data(), image.get_width(), image.get_height(), image.get_bytes_per_line());
+			functions.zorv_set_image(reader, image.get_data(), image.get_width(), image.get_height(), image.get_bytes_per_line());
 		else if (image.get_type() == common::ImageKind::grey)
-			functions.zorv_set_image_grey(engine, read_row, &rows, image.get_width(), image.get_height());
+			functions.zorv_set_image_grey(reader, read_row, &rows, image.get_width(), image.get_height());
 		else
-			functions.zorv_set_image_color(engine, read_row, &rows, image.get_width(), image.get_height());
+			functions.zorv_set_image_color(reader, read_row, &rows, image.get_width(), image.get_height());
 	}
 
-	LatinLine get_line(ZorvEngine* engine) const
+	LatinLine get_line(ZorvEngine* reader) const
 	{
 		LatinLine line;
-		const std::int32_t number = functions.zorv_get_zone_first_child(engine, functions.zorv_get_zone_first(engine));
-		for (std::int32_t word = number < 0 ? -1 : functions.zorv_get_line_first_word(engine, number); word >= 0;
-			 word = functions.zorv_get_word_next_in_line(engine, word)) {
+		const std::int32_t number = functions.zorv_get_zone_first_child(reader, functions.zorv_get_zone_first(reader));
+		for (std::int32_t word = number < 0 ? -1 : functions.zorv_get_line_first_word(reader, number); word >= 0;
+			 word = functions.zorv_get_word_next_in_line(reader, word)) {
 			if (!line.text.empty())
 				line.text += u' ';
-			for (std::int32_t blob = functions.zorv_get_word_first_blob(engine, word); blob >= 0;
-				 blob = functions.zorv_get_blob_next_in_word(engine, blob)) {
-				line.letters.push_back(get_letter(engine, blob));
+			for (std::int32_t blob = functions.zorv_get_word_first_blob(reader, word); blob >= 0;
+				 blob = functions.zorv_get_blob_next_in_word(reader, blob)) {
+				line.letters.push_back(get_letter(reader, blob));
 				line.text += line.letters.back().readings.front();
 			}
 		}
 		return line;
 	}
 
-	LatinLetter get_letter(ZorvEngine* engine, std::int32_t blob) const
+	LatinLetter get_letter(ZorvEngine* reader, std::int32_t blob) const
 	{
 		LatinLetter letter;
 		common::PixelBox& box = letter.box;
-		functions.zorv_get_blob_coordinates(engine, blob, &box.left, &box.right, &box.top, &box.bottom);
+		functions.zorv_get_blob_coordinates(reader, blob, &box.left, &box.right, &box.top, &box.bottom);
 		const auto number = static_cast<std::uint16_t>(blob);
-		for (std::int32_t i = 0; i < functions.zorv_read_nbr_alternatives(engine, number); ++i) {
+		for (std::int32_t i = 0; i < functions.zorv_read_nbr_alternatives(reader, number); ++i) {
 			std::array<char16_t, 32> text{};
 			std::uint8_t score = 0;
-			functions.zorv_read_alternative(engine, number, static_cast<std::uint16_t>(i), text.data(), &score);
+			functions.zorv_read_alternative(reader, number, static_cast<std::uint16_t>(i), text.data(), &score);
 			letter.readings.emplace_back(text.data());
 			letter.scores.push_back(score);
 		}

@@ -21,7 +21,7 @@ public:
 
 private:
 	char16_t get_next_character() const;
-	std::u16string take_characters(std::size_t count);
+	std::u16string take_characters(std::size_t count); // without blanks
 	std::u16string take_line(double room); // in pixels
 
 	void set_columns();
@@ -78,10 +78,12 @@ char16_t Typesetter::get_next_character() const
 
 std::u16string Typesetter::take_characters(std::size_t count)
 {
+	constexpr std::u16string_view never_first = u"、。，,.：？」”";
 	std::u16string taken;
 	for (; taken.size() < count; ++nb_taken) {
-		if (get_next_character() != u' ')
-			taken += get_next_character();
+		const char16_t character = get_next_character();
+		if (character != u' ' && !(taken.empty() && never_first.find(character) != std::u16string_view::npos))
+			taken += character;
 	}
 	return taken;
 }

@@ -84,6 +84,26 @@ CandidateCell make_cell(const PageTableContext& context, const TableCandidate& c
 	return {.lines = {line}, .rows = {.begin = box.top, .end = box.bottom}, .columns = {.begin = box.left, .end = box.right}};
 }
 
+// Specks and what else was read on top of a text belong to it.
+void unite_overlapping(std::vector<CandidateCell>& cells)
+{
+	for (std::size_t i = 0; i < cells.size(); ++i) {
+		for (std::size_t other = i + 1; other < cells.size();) {
+			if (!overlap(cells[i].get_box(), cells[other].get_box())) {
+				++other;
+				continue;
+			}
+			cells[i].lines.insert(cells[i].lines.end(), cells[other].lines.begin(), cells[other].lines.end());
+			for (const GridAxis& axis : {row_axis, column_axis}) {
+				(cells[i].*axis.cell).begin = std::min((cells[i].*axis.cell).begin, (cells[other].*axis.cell).begin);
+				(cells[i].*axis.cell).end = std::max((cells[i].*axis.cell).end, (cells[other].*axis.cell).end);
+			}
+			cells.erase(cells.begin() + static_cast<std::ptrdiff_t>(other));
+			other = i + 1; // for this one has grown
+		}
+	}
+}
+
 // The lines between the same two level bars, each a cell, by the upright bars beside them.
 using RuledBand = std::map<BarsAround, std::vector<CandidateCell>>;
 
@@ -130,7 +150,9 @@ void add_cells_around_lines(const PageTableContext& context, TableCandidate& can
 		else
 			candidate.cells.push_back(std::move(cell));
 	}
-	for (const auto& [rows, band] : bands) {
+	for (auto& [rows, band] : bands) {
+		for (auto& [columns, cells] : band)
+			unite_overlapping(cells);
 		const bool is_one_row = !has_unruled_rows(band);
 		for (const auto& [columns, cells] : band) {
 			if (is_one_row && stand_below_one_another(cells))

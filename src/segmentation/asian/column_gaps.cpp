@@ -14,6 +14,8 @@ namespace {
 using common::Box;
 using common::Extent;
 
+constexpr double infinity = std::numeric_limits<double>::infinity();
+
 struct PlacedAtom
 {
 	std::int32_t id = -1;
@@ -54,7 +56,6 @@ double compute_text_size(std::vector<PlacedAtom> atoms)
 
 std::vector<Extent> find_white(const std::vector<PlacedAtom>& sorted_atoms)
 {
-	constexpr double infinity = std::numeric_limits<double>::infinity();
 	std::vector<Extent> white;
 	double end = -infinity;
 	for (const PlacedAtom& atom : sorted_atoms) {
@@ -71,7 +72,7 @@ class ColumnGaps
 public:
 	ColumnGaps(const AsianBasicSegmentedText& segmented_text, const std::vector<AtomList>& atoms_of_lines, common::TextDirection direction);
 
-	std::vector<AtomList> part_line(std::size_t line) const;
+	std::vector<std::vector<AtomList>> part_lines() const;
 
 private:
 	Line place_line(const AtomList& atoms) const;
@@ -80,6 +81,7 @@ private:
 	bool is_column_gap(std::size_t line, const Extent& gap) const;
 	bool goes_on(std::size_t line, const Extent& gap) const;
 	std::vector<Part> cut(std::size_t line) const;
+	void return_small_parts(std::vector<std::vector<Part>>& parts) const;
 
 	const AsianBasicSegmentedText& text;
 	bool is_vertical;
@@ -186,43 +188,92 @@ std::vector<Part> ColumnGaps::cut(std::size_t line) const
 	return parts;
 }
 
-// A full stop or a speck is no column: it goes to the nearer neighbour on its side of the rules.
-void join_small_parts(std::vector<Part>& parts, double min_size)
+bool is_small(const Part& part, double text_size)
 {
-	constexpr double infinity = std::numeric_limits<double>::infinity();
+	return part.along.length() < text_size / 2.0 && part.across.length() < text_size / 2.0;
+}
+
+void add(Part& part, const Part& added)
+{
+	part.atoms.insert(part.atoms.end(), added.atoms.begin(), added.atoms.end());
+	part.along = united(part.along, added.along);
+	part.across = united(part.across, added.across);
+}
+
+double get_distance(const Part& part, const Part& other)
+{
+	return part.nb_rules_before == other.nb_rules_before ? gap(part.along, other.along) : infinity;
+}
+
+double get_distance_to_neighbours(const std::vector<Part>& parts, std::size_t i)
+{
+	const double to_previous = i == 0 ? infinity : get_distance(parts[i], parts[i - 1]);
+	const double to_next = i + 1 == parts.size() ? infinity : get_distance(parts[i], parts[i + 1]);
+	return std::min(to_previous, to_next);
+}
+
+// A full stop or a speck is no column: it goes to the nearer neighbour on its side of the rules.
+void join_small_parts(std::vector<Part>& parts, double text_size)
+{
 	for (std::size_t i = 0; i < parts.size();) {
-		const auto get_distance = [&](std::size_t other) {
-			return other < parts.size() && parts[other].nb_rules_before == parts[i].nb_rules_before
-				? gap(parts[i].along, parts[other].along)
-				: infinity;
-		};
-		const double to_previous = i == 0 ? infinity : get_distance(i - 1);
-		const double to_next = get_distance(i + 1);
-		const bool is_small = parts[i].along.length() < min_size && parts[i].across.length() < min_size;
-		if (!is_small || std::min(to_previous, to_next) == infinity) {
+		const double distance = get_distance_to_neighbours(parts, i);
+		if (distance == infinity || !is_small(parts[i], text_size)) {
 			++i;
 			continue;
 		}
-		const std::size_t first = to_previous <= to_next ? i - 1 : i;
-		Part& kept = parts[first];
-		const Part& other = parts[first + 1];
-		kept.atoms.insert(kept.atoms.end(), other.atoms.begin(), other.atoms.end());
-		kept.along = united(kept.along, other.along);
-		kept.across = united(kept.across, other.across);
+		const std::size_t first = i > 0 && get_distance(parts[i], parts[i - 1]) == distance ? i - 1 : i;
+		add(parts[first], parts[first + 1]);
 		parts.erase(parts.begin() + static_cast<std::ptrdiff_t>(first) + 1);
 		i = first;
 	}
 }
 
-std::vector<AtomList> ColumnGaps::part_line(std::size_t line) const
+// A comma at the edge of a column may hang on a line of the next column, where its own line lies a little higher or lower.
+void ColumnGaps::return_small_parts(std::vector<std::vector<Part>>& parts) const
 {
-	std::vector<Part> parts = cut(line);
-	join_small_parts(parts, lines[line].text_size / 2.0);
-	std::vector<AtomList> lists;
-	lists.reserve(parts.size());
-	for (Part& part : parts)
-		lists.push_back(std::move(part.atoms));
-	return lists;
+	const auto find_nearer_line = [&](const Part& part, double distance) {
+		Part* nearest = nullptr;
+		for (std::size_t line = 0; line < parts.size(); ++line) {
+			for (Part& other : parts[line]) {
+				const bool is_level = other.across.first <= part.across.middle() && part.across.middle() <= other.across.last;
+				if (is_level && !is_small(other, lines[line].text_size) && get_distance(part, other) < distance) {
+					distance = get_distance(part, other);
+					nearest = &other;
+				}
+			}
+		}
+		return nearest;
+	};
+	for (std::size_t line = 0; line < parts.size(); ++line) {
+		for (std::size_t i = 0; parts[line].size() > 1 && i < parts[line].size();) {
+			const Part& part = parts[line][i];
+			Part* const nearer =
+				is_small(part, lines[line].text_size) ? find_nearer_line(part, get_distance_to_neighbours(parts[line], i)) : nullptr;
+			if (nearer == nullptr) {
+				++i;
+				continue;
+			}
+			add(*nearer, part);
+			parts[line].erase(parts[line].begin() + static_cast<std::ptrdiff_t>(i));
+		}
+	}
+}
+
+std::vector<std::vector<AtomList>> ColumnGaps::part_lines() const
+{
+	std::vector<std::vector<Part>> parts;
+	parts.reserve(lines.size());
+	for (std::size_t line = 0; line < lines.size(); ++line)
+		parts.push_back(cut(line));
+	return_small_parts(parts);
+
+	std::vector<std::vector<AtomList>> atoms(lines.size());
+	for (std::size_t line = 0; line < lines.size(); ++line) {
+		join_small_parts(parts[line], lines[line].text_size);
+		for (Part& part : parts[line])
+			atoms[line].push_back(std::move(part.atoms));
+	}
+	return atoms;
 }
 
 }
@@ -230,12 +281,7 @@ std::vector<AtomList> ColumnGaps::part_line(std::size_t line) const
 std::vector<std::vector<AtomList>> part_lines_at_columns(
 	const AsianBasicSegmentedText& text, const std::vector<AtomList>& lines, common::TextDirection direction)
 {
-	const ColumnGaps gaps(text, lines, direction);
-	std::vector<std::vector<AtomList>> parts;
-	parts.reserve(lines.size());
-	for (std::size_t line = 0; line < lines.size(); ++line)
-		parts.push_back(gaps.part_line(line));
-	return parts;
+	return ColumnGaps(text, lines, direction).part_lines();
 }
 
 }

@@ -48,6 +48,7 @@ private:
 	void cut_where_lines_cross(TextElementCandidate& candidate);
 	Lines take_colinear_lines(Lines& lines, const TextElementCandidate& head) const; // of the last one, with itself
 	void cut_with_lines(TextElementCandidate& candidate, const Lines& lines, Place place);
+	bool cut_along(TextElementCandidate& candidate, TextElementCandidate& line, Place place); // false: nothing is left to cut
 	bool may_cross(TextElementCandidate& candidate, TextElementCandidate& line, Place place) const;
 	bool are_near(const TextElementCandidate& element, const TextElementCandidate& other, double max_gap) const;
 	void cut_at_line(TextElementCandidate& element, TextElementCandidate& other, Place place);
@@ -132,34 +133,35 @@ void CrossingCutter::cut_with_lines(TextElementCandidate& candidate, const Lines
 	log("cutting ", candidate.id, " with these lines : ", Ids{lines});
 	for (TextElementCandidate* const line : lines) {
 		log("looking at  transition from ", candidate.id, " to ", line->id);
-		if (!may_cross(candidate, *line, place))
-			continue;
-		TextElementCandidate* start = &candidate;
-		for (TextElementCandidate* other = line; other != nullptr; other = other->next) {
-			const common::Box box = other->get_box();
-			const double max_gap = 0.7 * box.height();
-			while (start != nullptr && box.left > start->get_box().right + max_gap)
-				start = start->next;
-			if (start == nullptr)
-				break;
-			for (TextElementCandidate* element = start; element->get_box().left <= box.right + max_gap;) {
-				TextElementCandidate* const following = element->next;
-				const bool is_other_line = &other->find_first() != &candidate.find_first();
-				if (is_other_line && are_near(*element, *other, max_gap)) {
-					log("found a cut from ", element->id, " to ", other->id, " cutting ", element->id, " !");
-					const bool are_measured = element->has_fresh_line_moments() && other->has_fresh_line_moments();
-					if (are_measured && !element->is_noise && !other->is_noise)
-						cut_at_line(*element, *other, place);
-					if (following == nullptr)
-						return;
-					start = following;
-				}
-				if (following == nullptr)
-					break;
-				element = following;
-			}
+		if (may_cross(candidate, *line, place) && !cut_along(candidate, *line, place))
+			return;
+	}
+}
+
+// Goes along both lines at once.
+bool CrossingCutter::cut_along(TextElementCandidate& candidate, TextElementCandidate& line, Place place)
+{
+	TextElementCandidate* start = &candidate;
+	for (TextElementCandidate* other = &line; other != nullptr; other = other->next) {
+		const common::Box box = other->get_box();
+		const double max_gap = 0.7 * box.height();
+		while (start != nullptr && start->get_box().right + max_gap < box.left)
+			start = start->next;
+		for (TextElementCandidate* next = start; next != nullptr && next->get_box().left <= box.right + max_gap;) {
+			TextElementCandidate& element = *next;
+			next = element.next; // a cut may take the element out of its line
+			if (&other->find_first() == &candidate.find_first() || !are_near(element, *other, max_gap))
+				continue;
+			log("found a cut from ", element.id, " to ", other->id, " cutting ", element.id, " !");
+			const bool are_measured = element.has_fresh_line_moments() && other->has_fresh_line_moments();
+			if (are_measured && !element.is_noise && !other->is_noise)
+				cut_at_line(element, *other, place);
+			if (next == nullptr)
+				return false;
+			start = next;
 		}
 	}
+	return true;
 }
 
 bool CrossingCutter::may_cross(TextElementCandidate& candidate, TextElementCandidate& line, Place place) const

@@ -33,16 +33,11 @@ TextElementCandidate* find_big_element_before(TextElementCandidateContainer& con
 	return found.size() == 1 ? found.front() : nullptr;
 }
 
-double get_measured_stroke_width(const TextElementCandidate& element)
-{
-	return element.strokes.value_or(StrokeProfile{}).average_width();
-}
-
 bool is_big_letter(TextElementCandidate& element, const TextElementCandidate& line, double text_height, const Writing& writing)
 {
 	const double height = element.get_box().height();
 	return 2.1 * text_height < height && height < 10.0 * text_height && element.is_single_element_line() &&
-		get_measured_stroke_width(element) > 2 * get_measured_stroke_width(line) && has_regular_stroke_width(element, writing);
+		element.get_known_stroke_width() > 2 * line.get_known_stroke_width() && has_regular_stroke_width(element, writing);
 }
 
 // Whether it stands over the beginning of the next line below.

@@ -69,7 +69,8 @@ LineMoments from_part(const common::ConnectedComponent& part)
 	};
 	LineMoments moments;
 	moments.box = to_double(part.box);
-	moments.center = {static_cast<double>(sum_x / nb_pixels), static_cast<double>(sum_y / nb_pixels)}; // whole pixels
+	const BasicPoint<std::int64_t> center{sum_x / nb_pixels, sum_y / nb_pixels}; // a whole pixel
+	moments.center = {static_cast<double>(center.x), static_cast<double>(center.y)};
 	moments.weight = static_cast<std::int32_t>(nb_pixels);
 	moments.sxx = around_center(sum_xx, sum_x, sum_x);
 	moments.syy = around_center(sum_yy, sum_y, sum_y);

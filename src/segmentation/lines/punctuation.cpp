@@ -61,8 +61,7 @@ bool is_dot(const TextElementCandidate& mark)
 {
 	const double longer = longer_side(mark.get_box());
 	const double shorter = shorter_side(mark.get_box());
-	const double stroke_width = mark.strokes.value_or(StrokeProfile{}).average_width();
-	return longer > 7 && longer / shorter <= 1.2 && stroke_width >= 0.5 * shorter;
+	return longer > 7 && longer / shorter <= 1.2 && mark.get_known_stroke_width() >= 0.5 * shorter;
 }
 
 void merge_dots_inside(TextElementCandidateContainer& container, TextElementCandidate& head)

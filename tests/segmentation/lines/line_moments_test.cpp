@@ -49,9 +49,9 @@ TEST(LineMoments, MeasureTheWhiteOfALargePage)
 // A staircase that goes down one pixel in ten.
 TEST(LineMoments, FollowASlopingLine)
 {
-	std::vector<common::PixelBox> steps;
+	std::vector<common::PixelBox> steps(50);
 	for (std::int32_t i = 0; i < 50; ++i)
-		steps.push_back({10 * i + 10, 106 + i, 10 * i, 100 + i});
+		steps[i] = {10 * i + 10, 106 + i, 10 * i, 100 + i};
 	const LineMoments line = moments_of(draw_boxes(600, 200, steps));
 	EXPECT_NEAR(line.skew(horizontal), 0.1, 0.001);
 	EXPECT_NEAR(line.thickness(horizontal), 2.5 * 6 / std::sqrt(12), 0.1);
