@@ -115,12 +115,12 @@ bool stand_below_one_another(const std::vector<CandidateCell>& cells)
 	return std::adjacent_find(cells.begin(), cells.end(), are_level) == cells.end();
 }
 
-// Three lines or more, and as many beside them: these are rows without rules, not texts of several lines.
-bool has_unruled_rows(const RuledBand& band)
+// In each cell of the band; 0 when they differ.
+std::size_t count_lines_of_cells(const RuledBand& band)
 {
 	const std::size_t nb_lines = band.begin()->second.size();
-	return nb_lines >= 3 && band.size() >= 2 &&
-		std::all_of(band.begin(), band.end(), [&](const auto& cells) { return cells.second.size() == nb_lines; });
+	const auto has_as_many = [&](const auto& cells) { return cells.second.size() == nb_lines; };
+	return std::all_of(band.begin(), band.end(), has_as_many) ? nb_lines : 0;
 }
 
 CandidateCell make_ruled_cell(const BarsAround& rows, const BarsAround& columns, const std::vector<CandidateCell>& cells)
@@ -150,12 +150,17 @@ void add_cells_around_lines(const PageTableContext& context, TableCandidate& can
 		else
 			candidate.cells.push_back(std::move(cell));
 	}
+	bool has_rows_of_one_line = bands.size() == 1;
 	for (auto& [rows, band] : bands) {
 		for (auto& [columns, cells] : band)
 			unite_overlapping(cells);
-		const bool is_one_row = !has_unruled_rows(band);
+		has_rows_of_one_line = has_rows_of_one_line || count_lines_of_cells(band) == 1;
+	}
+	for (const auto& [rows, band] : bands) {
+		// Below a heading, equally many lines side by side are rows without rules, not texts of so many lines.
+		const bool has_unruled_rows = has_rows_of_one_line && band.size() > 1 && count_lines_of_cells(band) > 2;
 		for (const auto& [columns, cells] : band) {
-			if (is_one_row && stand_below_one_another(cells))
+			if (!has_unruled_rows && stand_below_one_another(cells))
 				candidate.cells.push_back(make_ruled_cell(rows, columns, cells));
 			else
 				candidate.cells.insert(candidate.cells.end(), cells.begin(), cells.end());
