@@ -69,12 +69,19 @@ void unite_overlapping(std::vector<CandidateCell>& cells)
 // The lines between the same two level bars, each a cell, by the upright bars beside them.
 using RuledBand = std::map<BarsAround, std::vector<CandidateCell>>;
 
-bool stand_below_one_another(const std::vector<CandidateCell>& cells)
+// Puts lines of one text in order. False: some stand side by side, as cells do.
+bool sort_as_one_text(std::vector<CandidateCell>& cells, common::TextDirection direction)
 {
-	const auto are_level = [](const CandidateCell& a, const CandidateCell& b) {
-		return are_on_one_row(to_double(a.get_box()), to_double(b.get_box()));
+	const auto get_upright_box = [&](const CandidateCell& cell) {
+		const common::Box box = to_double(cell.get_box());
+		return direction == common::TextDirection::vertical ? common::Box{box.bottom, -box.left, box.top, -box.right} : box;
 	};
-	return std::adjacent_find(cells.begin(), cells.end(), are_level) == cells.end();
+	std::stable_sort(cells.begin(), cells.end(),
+		[&](const CandidateCell& a, const CandidateCell& b) { return get_upright_box(a).top < get_upright_box(b).top; });
+	const auto stand_side_by_side = [&](const CandidateCell& a, const CandidateCell& b) {
+		return are_on_one_row(get_upright_box(a), get_upright_box(b));
+	};
+	return std::adjacent_find(cells.begin(), cells.end(), stand_side_by_side) == cells.end();
 }
 
 // In each cell of the band; 0 when they differ.
@@ -127,11 +134,12 @@ void add_cells_around_lines(const PageTableContext& context, TableCandidate& can
 			unite_overlapping(cells);
 		has_rows_of_one_line = has_rows_of_one_line || count_lines_of_cells(band) == 1;
 	}
-	for (const auto& [rows, band] : bands) {
+	for (auto& [rows, band] : bands) {
 		// Below a heading, equally many lines side by side are rows without rules, not texts of so many lines.
-		const bool has_unruled_rows = has_rows_of_one_line && band.size() > 1 && count_lines_of_cells(band) > 2;
-		for (const auto& [columns, cells] : band) {
-			if (!has_unruled_rows && stand_below_one_another(cells))
+		const bool has_unruled_rows = context.direction != common::TextDirection::vertical && has_rows_of_one_line && band.size() > 1 &&
+			count_lines_of_cells(band) > 2;
+		for (auto& [columns, cells] : band) {
+			if (!has_unruled_rows && sort_as_one_text(cells, context.direction))
 				candidate.cells.push_back(make_ruled_cell(rows, columns, cells));
 			else
 				candidate.cells.insert(candidate.cells.end(), cells.begin(), cells.end());
