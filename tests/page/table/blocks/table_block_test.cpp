@@ -185,6 +185,7 @@ std::vector<Grid> create_tables(const std::vector<LineOfText>& texts, const std:
 	std::vector<Grid> grids;
 	for (const std::int32_t zone : page.table_zones_of(0)) {
 		Grid& grid = grids.emplace_back();
+		EXPECT_EQ(page.get_first_line(zone), page.get_first_line_in_cell(page.get_first_cell_in_row(page.get_first_row(zone))));
 		for (std::int32_t column = page.get_first_column(zone); column >= 0; column = page.get_next_column(column))
 			++grid.nb_columns;
 		for (const std::int32_t row : page.rows_of(zone)) {
