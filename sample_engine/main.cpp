@@ -2,6 +2,7 @@
 // Nothing is trained with the fonts that are named; settings are chosen on pages printed in them.
 #include "foundation/util/paths.hpp"
 #include "foundation/util/text_error.hpp"
+#include "sample_engine/asian_shapes.hpp"
 #include "sample_engine/bigram_tables.hpp"
 #include "sample_engine/dictionaries.hpp"
 #include "sample_engine/engine_files.hpp"
@@ -45,6 +46,7 @@ int main(int argument_count, char** arguments)
 		common::create_directories(data);
 		lock_folder(data);
 		sample::make_dictionaries(data, fonts_left_out);
+		sample::make_asian_shapes(data, fonts_left_out);
 		sample::make_power_function(data);
 		sample::make_bigram_tables(data);
 		sample::make_smoothed_bigrams(data);

@@ -46,15 +46,39 @@ std::vector<MeasuredPage> list_pages(const sample::Language& language, const Opt
 	return pages;
 }
 
+std::vector<MeasuredPage> list_laid_out_pages(const sample::Language& language, const Options& options)
+{
+	std::vector<MeasuredPage> pages;
+	for (const Condition condition : options.conditions) {
+		for (const Layout& layout : list_layouts(language.tag)) {
+			MeasuredPage page{.style = {.language = language, .condition = condition, .flow = layout.page.flow}, .layout = layout};
+			pages.push_back(page);
+			if (condition == Condition::scan) {
+				page.number = 1;
+				pages.push_back(page);
+			}
+		}
+	}
+	return pages;
+}
+
+BookPage print(const MeasuredPage& measured, const BookPrinter& printer)
+{
+	constexpr double degrees[] = {-0.8, 0.5}; // of scanned layouts
+	if (!measured.layout)
+		return printer.print(measured.number, measured.style);
+	return measured.style.condition == Condition::clean ? print(*measured.layout) : print_scan(*measured.layout, degrees[measured.number]);
+}
+
 void measure(MeasuredPage& measured, const PageReader& reader, const BookPrinter& printer, const std::filesystem::path& pictures)
 {
-	const BookPage page = printer.print(measured.number, measured.style);
-	const ReadPage read = reader.read(page.image, has_spaces(measured.style.language.tag));
+	const BookPage page = print(measured, printer);
+	const ReadPage read = reader.read(page.image, !measured.layout && has_spaces(measured.style.language.tag));
 	measured.nb_characters = page.text.size();
 	measured.milliseconds = read.milliseconds;
 	measured.errors = find_errors(page, read);
 	if (!pictures.empty()) {
-		const std::string name = get_name(measured.style) + "-" + std::to_string(measured.number) + ".png";
+		const std::string name = get_name(measured) + "-" + std::to_string(measured.number) + ".png";
 		draw_picture(pictures / name, page, measured.style, read, measured.errors);
 	}
 }
@@ -63,7 +87,7 @@ bool measure(const sample::Language& language, const Options& options) // whethe
 {
 	const BookPrinter printer = make_printer(language, options);
 	const PageReader reader(options.data / language.folder / "engine.bin");
-	std::vector<MeasuredPage> pages = list_pages(language, options);
+	std::vector<MeasuredPage> pages = options.has_layouts ? list_laid_out_pages(language, options) : list_pages(language, options);
 	if (pages.empty())
 		return true;
 	if (options.measures_speed) {

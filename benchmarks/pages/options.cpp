@@ -74,6 +74,10 @@ constexpr Option all_options[] = {
 		[](Options& options, std::string_view value) {
 			options.style.has_heading = choose<bool>(value, {{"yes", true}, {"no", false}});
 		}},
+	{"--columns", "yes|no", "pages in columns, in tiers and with tables, a few of each language, in place of book pages; no",
+		[](Options& options, std::string_view value) {
+			options.has_layouts = choose<bool>(value, {{"yes", true}, {"no", false}});
+		}},
 	{"--ink", "N", "grey level of the text; 0",
 		[](Options& options, std::string_view value) { options.style.tones.ink = parse_number(value); }},
 	{"--paper", "N", "grey level of the page; 255",

@@ -75,10 +75,10 @@ void print_errors(const std::vector<ReadingError>& errors, std::size_t nb_listed
 
 }
 
-std::string get_name(const PageStyle& style)
+std::string get_name(const MeasuredPage& page)
 {
-	return std::string(style.language.folder) + (style.condition == Condition::clean ? "-clean" : "-scan") +
-		(style.flow == sample::TextFlow::lines ? "-lines" : "-columns");
+	const std::string_view kind = page.layout ? page.layout->name : page.style.flow == sample::TextFlow::lines ? "lines" : "columns";
+	return std::string(page.style.language.folder) + (page.style.condition == Condition::clean ? "-clean-" : "-scan-") + std::string(kind);
 }
 
 Figures print_report(const std::vector<MeasuredPage>& pages, std::size_t nb_listed)
@@ -86,7 +86,8 @@ Figures print_report(const std::vector<MeasuredPage>& pages, std::size_t nb_list
 	Figures figures;
 	std::map<std::string, std::vector<const MeasuredPage*>> groups;
 	for (const MeasuredPage& page : pages)
-		groups[get_name(page.style)].push_back(&page);
+		groups[get_name(page)].push_back(&page);
+	const int name_width = pages.front().layout ? 37 : 22;
 	for (const auto& [name, group] : groups) {
 		std::size_t nb_characters = 0;
 		double milliseconds = 0.0;
@@ -100,7 +101,7 @@ Figures print_report(const std::vector<MeasuredPage>& pages, std::size_t nb_list
 			std::count_if(errors.begin(), errors.end(), [](const ReadingError& error) { return error.kind != ErrorKind::width; });
 		const double wrong = static_cast<double>(nb_errors) / static_cast<double>(std::max<std::size_t>(nb_characters, 1));
 		figures[name] = 100.0 * (1.0 - wrong);
-		std::printf("%-22s %6.2f %% of %zu characters, %.0f ms a page\n", name.c_str(), figures[name], nb_characters,
+		std::printf("%-*s %6.2f %% of %zu characters, %.0f ms a page\n", name_width, name.c_str(), figures[name], nb_characters,
 			milliseconds / static_cast<double>(group.size()));
 		print_errors(errors, nb_listed);
 	}

@@ -1,10 +1,12 @@
 #pragma once
 
 #include "benchmarks/pages/comparison.hpp"
+#include "benchmarks/pages/layouts.hpp"
 
 #include <cstddef>
 #include <filesystem>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -14,12 +16,13 @@ struct MeasuredPage
 {
 	PageStyle style;
 	unsigned number = 0;
+	std::optional<Layout> layout{}; // of a page that is no book page
 	std::size_t nb_characters = 0;
 	double milliseconds = 0.0;
 	std::vector<ReadingError> errors{};
 };
 
-std::string get_name(const PageStyle& style); // ja-scan-lines
+std::string get_name(const MeasuredPage& page); // its kind: ja-scan-lines
 
 using Figures = std::map<std::string, double>; // percent of the characters that are right, by the kind of page
 

@@ -64,8 +64,7 @@ std::vector<ReadLetter> get_letters(tesseract::TessBaseAPI& engine, const std::s
 		begins_word = begins_word || letter->IsAtBeginningOf(RIL_WORD);
 		const std::unique_ptr<const char[]> text(letter->GetUTF8Text(RIL_SYMBOL));
 		common::PixelBox box;
-		if (!text || *text.get() == '\0' || *text.get() == ' ' ||
-			!letter->BoundingBox(RIL_SYMBOL, &box.left, &box.top, &box.right, &box.bottom))
+		if (!text || text[0] == '\0' || text[0] == ' ' || !letter->BoundingBox(RIL_SYMBOL, &box.left, &box.top, &box.right, &box.bottom))
 			continue;
 		letters.push_back({.box = box, .begins_word = begins_word, .readings = get_readings(*letter, text.get(), allowed_characters)});
 		begins_word = false;
@@ -85,6 +84,7 @@ common::PixelBox fit_to_ink(const common::PixelBox& box, Pix* line)
 void correct_boxes(std::vector<ReadLetter>& letters, const std::vector<common::PixelBox>& ink, Pix* line)
 {
 	std::vector<PlacedLetter> placed;
+	placed.reserve(letters.size());
 	for (const ReadLetter& letter : letters)
 		placed.push_back({.character = letter.readings.front().text.front(), .box = letter.box});
 	lay_onto_ink(placed, ink);

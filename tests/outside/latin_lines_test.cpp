@@ -187,15 +187,14 @@ TEST(LatinLinesTest, ClonesReadBesideEachOtherWithoutFurtherThreads)
 	EXPECT_EQ(count_threads(), nb_threads);
 	EXPECT_EQ(get_levels(), nb_levels);
 
-	std::vector<std::future<void>> readers;
-	for (int i = 0; i < 8; ++i) {
-		readers.push_back(std::async(std::launch::async, [&] {
-			std::string error;
+	std::array<std::future<void>, 8> readers;
+	for (std::future<void>& reader : readers) {
+		reader = std::async(std::launch::async, [&] {
 			ZorvEngine* clone = library.functions.zorvD_create_zorv_clone_for_subengines(library.engine, nullptr, nullptr);
 			for (std::size_t line = 0; line < prose.size(); ++line)
 				EXPECT_EQ(library.read(clone, image, find_ink(page, static_cast<std::int32_t>(line))).text, prose[line]);
 			library.functions.zorvD_destroy_zorv(clone);
-		}));
+		});
 	}
 	for (std::future<void>& reader : readers)
 		reader.get();

@@ -7,7 +7,9 @@
 
 #include <gtest/gtest.h>
 
+#include <iostream>
 #include <random>
+#include <sstream>
 
 namespace {
 
@@ -80,6 +82,8 @@ std::size_t count_characters(const ocr::OCRResult& page)
 
 TEST(RandomPagesTest, EveryStepLeavesASoundPageAndAllText)
 {
+	std::ostringstream warnings;
+	std::streambuf* const standard_error = std::cerr.rdbuf(warnings.rdbuf());
 	ocr::TableCreator tables;
 	ocr::OCRLineFilter filter;
 	filter.maxCost_ = 0.5;
@@ -97,6 +101,7 @@ TEST(RandomPagesTest, EveryStepLeavesASoundPageAndAllText)
 			EXPECT_EQ(count_characters(*page), nb_characters) << step->get_class_name();
 		}
 	}
+	std::cerr.rdbuf(standard_error);
 }
 
 }

@@ -31,7 +31,7 @@ struct Table
 	{
 		for (std::size_t row = 0; row < cells.size(); ++row) {
 			for (std::size_t column = 0; column < cells[row].size(); ++column)
-				add_lines(lines, cells[row][column], x(column) + 30, y(row) + 20);
+				add_lines(lines, cells[row][column], x(column) + 30, y(row) + 12);
 		}
 	}
 
@@ -51,8 +51,8 @@ private:
 	{
 		while (!text.empty()) {
 			const std::u16string_view line = text.substr(0, text.find(u'\n'));
-			lines.push_back({line, box_at(cell_left, line_top, 35.0 * static_cast<double>(line.size()), 35)});
-			line_top += 45;
+			lines.push_back({line, box_at(cell_left, line_top, 28.0 * static_cast<double>(line.size()), 28)});
+			line_top += 34;
 			text.remove_prefix(std::min(line.size() + 1, text.size()));
 		}
 	}
@@ -115,10 +115,12 @@ TEST(TableCreatorTest, RulesAndTextMakeTheGrid)
 		{"no rules", {.cells = texts}, {0, 1, 2, 3, 4, 5, 6, 7}, squares},
 		{"texts of two lines", {.cells = {{u"a1\na1", u"b1", u"c1\nc1"}, {u"a2", u"b2\nb2", u"c2"}, {u"a3", u"b3", u"c3\nc3"}}}, {},
 			"0 0 a1a1; 0 1 b1; 0 2 c1c1; \n1 0 a2; 1 1 b2b2; 1 2 c2; \n2 0 a3; 2 1 b3; 2 2 c3c3; \n"},
+		{"texts of three lines everywhere", {.cells = std::vector(3, std::vector<std::u16string>(3, u"1\n2\n3"))}, {},
+			"0 0 123; 0 1 123; 0 2 123; \n1 0 123; 1 1 123; 1 2 123; \n2 0 123; 2 1 123; 2 2 123; \n"},
 		{"empty cells", {.cells = {{u"", u"b1", u"c1"}, {u"a2", u"", u"c2"}, {u"a3", u"b3", u""}}}, {},
 			"0 0 ; 0 1 b1; 0 2 c1; \n1 0 a2; 1 1 ; 1 2 c2; \n2 0 a3; 2 1 b3; 2 2 ; \n"},
-		{"a text over two columns", {.cells = {{u"a1 over b1", u"", u"c1"}, {u"a2", u"b2", u"c2"}, {u"a3", u"b3", u"c3"}}}, {5},
-			"0 0+2 a1 over b1; 0 2 c1; \n1 0 a2; 1 1 b2; 1 2 c2; \n2 0 a3; 2 1 b3; 2 2 c3; \n"},
+		{"a text over two columns", {.cells = {{u"a1 reaches over b1", u"", u"c1"}, {u"a2", u"b2", u"c2"}, {u"a3", u"b3", u"c3"}}}, {5},
+			"0 0+2 a1 reaches over b1; 0 2 c1; \n1 0 a2; 1 1 b2; 1 2 c2; \n2 0 a3; 2 1 b3; 2 2 c3; \n"},
 	};
 	for (const Case& c : cases) {
 		for (const double skew : {0.0, -0.014, 0.009}) {
@@ -137,6 +139,28 @@ TEST(TableCreatorTest, RulesAndTextMakeTheGrid)
 			EXPECT_EQ(page.get_first_bar(0), -1);
 		}
 	}
+}
+
+TEST(TableCreatorTest, RuledCellsMayTakeSeveralRowsAndColumns)
+{
+	const Table grid = {.cells = {{u"a", u"", u""}, {u"b", u"", u""}, {u"c", u"", u""}}};
+	std::vector<LineOfText> lines;
+	grid.add_lines(lines);
+	lines.push_back({u"over two rows", box_at(grid.x(1) + 30, grid.y(1) - 17, 270, 35)});
+	lines.push_back({u"d", box_at(grid.x(2) + 30, grid.y(1) - 17, 35, 35)});
+	lines.push_back({u"over two columns", box_at(grid.x(2) - 150, grid.y(2) + 40, 300, 35)});
+	const auto level = [&](std::size_t row, std::size_t end_column) {
+		return rule({grid.x(0), grid.y(row)}, {grid.x(end_column), grid.y(row)});
+	};
+	const auto upright = [&](std::size_t column, std::size_t end_row) {
+		return rule({grid.x(column), grid.y(0)}, {grid.x(column), grid.y(end_row)});
+	};
+	PageOfLines page(
+		lines, {level(0, 3), level(1, 1), level(2, 3), level(3, 3), upright(0, 3), upright(1, 3), upright(2, 2), upright(3, 3)});
+	make_tables(page);
+	ASSERT_EQ(page.get_nb_table_zones(), 1);
+	EXPECT_EQ(describe_table(page, page.get_first_table_zone(0)),
+		"0 0 a; 0+2 1 over two rows; 0+2 2 d; \n1 0 b; \n2 0 c; 2 1+2 over two columns; \n");
 }
 
 TEST(TableCreatorTest, TablesStandBehindTheOtherTextLastOneFirst)

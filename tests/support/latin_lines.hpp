@@ -66,7 +66,7 @@ public:
 		ZorvOutput* output = nullptr;
 		if (functions.zorvOcr(reader, &output) != 0)
 			return {};
-		const LatinLine line = get_line(reader);
+		LatinLine line = get_line(reader);
 		functions.zorvFreeOnlyOutput(reader, output);
 		return line;
 	}

@@ -10,7 +10,6 @@ namespace {
 
 using common::round_half_away_from_zero;
 using sample::TextFlow;
-using Corner = common::BasicPoint<std::int32_t>;
 
 class Typesetter
 {
@@ -22,16 +21,16 @@ public:
 private:
 	char16_t get_next_character() const;
 	std::u16string take_characters(std::size_t count); // without blanks
-	std::u16string take_line(double room); // in pixels
+	std::u16string take_line(double room);             // in pixels
 
-	void set_columns();
-	void set_heading();
-	void set_column(std::int32_t left, std::int32_t top, int column);
+	double set_heading();
+	void set_columns(double top);
+	double set_paragraphs(double left, double top, double width, int column);
 	void set_tiers();
 	void set_table_page();
-	void set_cells(std::int32_t top, double cell_width, double cell_height);
+	std::int32_t set_table(std::int32_t top);
+	double set_lines(double left, double top, double width, int nb_lines);
 	void set_line(double left, double top, double room);
-	void draw_rule(const common::PixelBox& box) { rules.push_back(box); }
 
 	double get_pitch() const { return style.line_pitch * layout.pixels_per_em; }
 	double get_width() const { return layout.width - 2.0 * layout.margin; }
@@ -60,7 +59,7 @@ LaidOutPage Typesetter::set()
 	else if (layout.table.nb_rows > 0)
 		set_table_page();
 	else
-		set_columns();
+		set_columns(layout.nb_lines == 0 ? set_heading() : layout.margin);
 
 	LaidOutPage laid_out = {page.get_image(), page.get_glyphs()};
 	for (const common::PixelBox& rule : rules) {
@@ -107,39 +106,50 @@ void Typesetter::set_line(double left, double top, double room)
 	page.write({take_line(room)}, {round_half_away_from_zero(left), round_half_away_from_zero(top)}, style);
 }
 
-void Typesetter::set_columns()
+double Typesetter::set_heading()
 {
+	constexpr std::size_t length = 12;
+	TextStyle heading = style;
+	heading.pixels_per_em *= 2;
+	return page.write({take_characters(length)}, {layout.margin, layout.margin}, heading).y;
+}
+
+// Answers where they end.
+double Typesetter::set_lines(double left, double top, double width, int nb_lines)
+{
+	for (int line = 0; line < nb_lines; ++line)
+		set_line(left, top + line * get_pitch(), width);
+	return top + nb_lines * get_pitch();
+}
+
+double Typesetter::set_paragraphs(double left, double top, double width, int column)
+{
+	constexpr int nb_paragraphs = 3;
 	const double em = layout.pixels_per_em;
-	const double gutter = layout.gutter * em;
-	const double column_width = (get_width() - (layout.nb_columns - 1) * gutter) / layout.nb_columns;
-	double top = layout.margin;
-	if (layout.nb_lines == 0) {
-		constexpr std::size_t heading_length = 12;
-		TextStyle heading = style;
-		heading.pixels_per_em *= 2;
-		top = page.write({take_characters(heading_length)}, {layout.margin, layout.margin}, heading).y;
+	for (int paragraph = 0; paragraph < nb_paragraphs; ++paragraph) {
+		const int nb_lines = 8 + (column + 2 * paragraph) % 3;
+		set_line(left + em, top, width - em);
+		top = set_lines(left, top + get_pitch(), width, nb_lines - 2);
+		set_line(left, top, 0.4 * width);
+		top += get_pitch() + em;
 	}
+	return top;
+}
+
+void Typesetter::set_columns(double top)
+{
+	const double gutter = layout.gutter * layout.pixels_per_em;
+	const double width = (get_width() - (layout.nb_columns - 1) * gutter) / layout.nb_columns;
 	double bottom = top;
 	for (int column = 0; column < layout.nb_columns; ++column) {
-		const double left = layout.margin + column * (column_width + gutter);
-		double y = top + (column == 0 ? 0.0 : layout.drop * em);
-		if (layout.nb_lines > 0) {
-			for (int line = 0; line < layout.nb_lines; ++line, y += get_pitch())
-				set_line(left, y, column_width);
-			continue;
-		}
-		constexpr int nb_paragraphs = 3;
-		for (int paragraph = 0; paragraph < nb_paragraphs; ++paragraph, y += em) {
-			const int nb_lines = 8 + (column + 2 * paragraph) % 3;
-			for (int line = 0; line < nb_lines; ++line, y += get_pitch()) {
-				const double indent = line == 0 ? em : 0.0;
-				set_line(left + indent, y, line + 1 == nb_lines ? 0.4 * column_width : column_width - indent);
-			}
-		}
-		bottom = std::max(bottom, y - em);
+		const double left = layout.margin + column * (width + gutter);
+		const double column_top = top + (column == 0 ? 0.0 : layout.drop * layout.pixels_per_em);
+		const double end =
+			layout.nb_lines > 0 ? set_lines(left, column_top, width, layout.nb_lines) : set_paragraphs(left, column_top, width, column);
+		bottom = std::max(bottom, end);
 	}
 	for (int column = 1; layout.has_rule && column < layout.nb_columns; ++column) {
-		const std::int32_t middle = round_half_away_from_zero(layout.margin + column * (column_width + gutter) - gutter / 2.0);
+		const std::int32_t middle = round_half_away_from_zero(layout.margin + column * (width + gutter) - gutter / 2.0);
 		rules.push_back({middle + 2, round_half_away_from_zero(bottom), middle - 1, round_half_away_from_zero(top)});
 	}
 }
@@ -157,28 +167,30 @@ void Typesetter::set_tiers()
 
 void Typesetter::set_table_page()
 {
-	constexpr int nb_lines_above = 3;
-	constexpr int nb_lines_below = 4;
+	const double em = layout.pixels_per_em;
+	const double top = set_lines(layout.margin, layout.margin, get_width(), 3);
+	const double bottom = set_table(round_half_away_from_zero(top + em));
+	if (layout.nb_columns > 1)
+		set_columns(bottom + em);
+	else
+		set_lines(layout.margin, bottom + em, get_width(), 4);
+}
+
+std::int32_t Typesetter::set_table(std::int32_t top)
+{
 	constexpr int longest_text = 7; // of a cell
 	constexpr std::int32_t thickness = 3;
 	const TableLayout& table = layout.table;
-	const double em = layout.pixels_per_em;
-	double y = layout.margin;
-	for (int line = 0; line < nb_lines_above; ++line, y += get_pitch())
-		set_line(layout.margin, y, get_width());
-
-	y += em;
-	const std::int32_t top = round_half_away_from_zero(y);
-	const std::int32_t cell_width = round_half_away_from_zero(longest_text * em) + 2 * table.padding + thickness;
-	const std::int32_t cell_height = round_half_away_from_zero(em + (table.nb_lines - 1) * get_pitch()) + 2 * table.padding + thickness;
+	const double text_height = layout.pixels_per_em + (table.nb_lines - 1) * get_pitch();
+	const std::int32_t cell_width = longest_text * layout.pixels_per_em + 2 * table.padding + thickness;
+	const std::int32_t cell_height = round_half_away_from_zero(text_height) + 2 * table.padding + thickness;
 	for (int row = 0; row < table.nb_rows; ++row) {
 		for (int column = 0; column < table.nb_columns; ++column) {
-			const Corner corner = {
-				layout.margin + column * cell_width + thickness + table.padding, top + row * cell_height + thickness + table.padding};
 			std::vector<std::u16string> lines;
 			for (int line = 0; line < table.nb_lines; ++line)
 				lines.push_back(take_characters(4 + static_cast<std::size_t>(row + 3 * column + 2 * line) % 4));
-			page.write(lines, corner, style);
+			const std::int32_t inset = thickness + table.padding;
+			page.write(lines, {layout.margin + column * cell_width + inset, top + row * cell_height + inset}, style);
 		}
 	}
 	const std::int32_t right = layout.margin + table.nb_columns * cell_width + thickness;
@@ -187,10 +199,7 @@ void Typesetter::set_table_page()
 		rules.push_back({right, top + row * cell_height + thickness, layout.margin, top + row * cell_height});
 	for (int column = 0; table.has_rules && column <= table.nb_columns; ++column)
 		rules.push_back({layout.margin + column * cell_width + thickness, bottom, layout.margin + column * cell_width, top});
-
-	y = bottom + em;
-	for (int line = 0; line < nb_lines_below; ++line, y += get_pitch())
-		set_line(layout.margin, y, get_width());
+	return bottom;
 }
 
 }

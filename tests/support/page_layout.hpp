@@ -29,7 +29,7 @@ struct PageLayout
 	double drop = 0.0;                               // how much lower the other columns begin than the first one, in em
 	bool has_rule = false;                           // in the gutter
 	int nb_lines = 0;                                // of each column, without heading and paragraphs; 0: with them
-	TableLayout table{};                             // between lines of text, in place of the columns
+	TableLayout table{};                             // above the columns, with lines around it in place of the heading
 	std::int32_t width = 2480;                       // A4 at 300 dpi
 	std::int32_t height = 3508;
 	std::int32_t margin = 200;

@@ -84,12 +84,23 @@ CandidateCell make_cell(const PageTableContext& context, const TableCandidate& c
 	return {.lines = {line}, .rows = {.begin = box.top, .end = box.bottom}, .columns = {.begin = box.left, .end = box.right}};
 }
 
-void unite(CandidateCell& cell, const CandidateCell& other)
+// Specks and what else was read on top of a text belong to it.
+void unite_overlapping(std::vector<CandidateCell>& cells)
 {
-	cell.lines.insert(cell.lines.end(), other.lines.begin(), other.lines.end());
-	for (const GridAxis& axis : {row_axis, column_axis}) {
-		(cell.*axis.cell).begin = std::min((cell.*axis.cell).begin, (other.*axis.cell).begin);
-		(cell.*axis.cell).end = std::max((cell.*axis.cell).end, (other.*axis.cell).end);
+	for (std::size_t i = 0; i < cells.size(); ++i) {
+		for (std::size_t other = i + 1; other < cells.size();) {
+			if (!overlap(cells[i].get_box(), cells[other].get_box())) {
+				++other;
+				continue;
+			}
+			cells[i].lines.insert(cells[i].lines.end(), cells[other].lines.begin(), cells[other].lines.end());
+			for (const GridAxis& axis : {row_axis, column_axis}) {
+				(cells[i].*axis.cell).begin = std::min((cells[i].*axis.cell).begin, (cells[other].*axis.cell).begin);
+				(cells[i].*axis.cell).end = std::max((cells[i].*axis.cell).end, (cells[other].*axis.cell).end);
+			}
+			cells.erase(cells.begin() + static_cast<std::ptrdiff_t>(other));
+			other = i + 1; // for this one has grown
+		}
 	}
 }
 
@@ -104,15 +115,27 @@ bool stand_below_one_another(const std::vector<CandidateCell>& cells)
 	return std::adjacent_find(cells.begin(), cells.end(), are_level) == cells.end();
 }
 
-// Three lines or more, and as many beside them: these are rows without rules, not texts of several lines.
-bool has_unruled_rows(const RuledBand& band)
+// In each cell of the band; 0 when they differ.
+std::size_t count_lines_of_cells(const RuledBand& band)
 {
 	const std::size_t nb_lines = band.begin()->second.size();
-	return nb_lines >= 3 && band.size() >= 2 &&
-		std::all_of(band.begin(), band.end(), [&](const auto& cells) { return cells.second.size() == nb_lines; });
+	const auto has_as_many = [&](const auto& cells) { return cells.second.size() == nb_lines; };
+	return std::all_of(band.begin(), band.end(), has_as_many) ? nb_lines : 0;
 }
 
-// One around each line, but lines of one text between the same four bars share theirs.
+CandidateCell make_ruled_cell(const BarsAround& rows, const BarsAround& columns, const std::vector<CandidateCell>& cells)
+{
+	CandidateCell ruled{
+		.rows = {.begin = *rows.before, .end = *rows.behind},
+		.columns = {.begin = *columns.before, .end = *columns.behind},
+		.is_ruled = true,
+	};
+	for (const CandidateCell& cell : cells)
+		ruled.lines.insert(ruled.lines.end(), cell.lines.begin(), cell.lines.end());
+	return ruled;
+}
+
+// What stands between the same four bars is the text of one cell. Any other line gets a cell around itself.
 void add_cells_around_lines(const PageTableContext& context, TableCandidate& candidate)
 {
 	std::map<BarsAround, RuledBand> bands;
@@ -127,15 +150,20 @@ void add_cells_around_lines(const PageTableContext& context, TableCandidate& can
 		else
 			candidate.cells.push_back(std::move(cell));
 	}
+	bool has_rows_of_one_line = bands.size() == 1;
 	for (auto& [rows, band] : bands) {
-		const bool can_share = !has_unruled_rows(band);
-		for (auto& [columns, cells] : band) {
-			if (can_share && stand_below_one_another(cells)) {
-				for (auto cell = cells.begin() + 1; cell != cells.end(); ++cell)
-					unite(cells.front(), *cell);
-				cells.resize(1);
-			}
-			std::move(cells.begin(), cells.end(), std::back_inserter(candidate.cells));
+		for (auto& [columns, cells] : band)
+			unite_overlapping(cells);
+		has_rows_of_one_line = has_rows_of_one_line || count_lines_of_cells(band) == 1;
+	}
+	for (const auto& [rows, band] : bands) {
+		// Below a heading, equally many lines side by side are rows without rules, not texts of so many lines.
+		const bool has_unruled_rows = has_rows_of_one_line && band.size() > 1 && count_lines_of_cells(band) > 2;
+		for (const auto& [columns, cells] : band) {
+			if (!has_unruled_rows && stand_below_one_another(cells))
+				candidate.cells.push_back(make_ruled_cell(rows, columns, cells));
+			else
+				candidate.cells.insert(candidate.cells.end(), cells.begin(), cells.end());
 		}
 	}
 }
@@ -240,7 +268,7 @@ void split_cells_on_column_rules(PageTableContext& context, TableCandidate& cand
 	for (const TableRule& rule : find_rules_between_cells(candidate, column_axis)) {
 		for (std::size_t i = 0; i < candidate.cells.size(); ++i) { // they grow in number
 			const CandidateCell& cell = candidate.cells[i];
-			if (cell.lines.size() != 1 || cell.columns.begin >= rule.position || cell.columns.end <= rule.position)
+			if (cell.is_ruled || cell.columns.begin >= rule.position || cell.columns.end <= rule.position)
 				continue;
 			const std::int32_t line = cell.lines.front();
 			const std::int32_t height = common::to_int32(context.result.get_line_coordinates(line).height());

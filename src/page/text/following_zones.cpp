@@ -140,7 +140,7 @@ std::optional<Box> find_box_above(const OCRResult& result, std::int32_t zone, co
 	return last;
 }
 
-bool has_obstacle_between(const OCRResult& result, std::int32_t zone, std::int32_t later_zone, const DebugLog& log)
+bool has_obstacle_between_following_zones(const OCRResult& result, std::int32_t zone, std::int32_t later_zone, const DebugLog& log)
 {
 	constexpr double min_area = 10.0;
 	const Box later_box = result.get_zone_coordinates(later_zone);
@@ -169,7 +169,7 @@ bool can_merge(const OCRResult& result, std::int32_t zone, std::int32_t later_zo
 		log("found inverted mismatch");
 		return false;
 	}
-	if (has_obstacle_between(result, zone, later_zone, log)) {
+	if (has_obstacle_between_following_zones(result, zone, later_zone, log)) {
 		log("found image or other paragraph between zones");
 		return false;
 	}
@@ -185,7 +185,7 @@ bool merge_following_text_zones_if_needed(const StepRun& run)
 		return are_following_zones(run.result, zone, later_zone) &&
 			can_merge(run.result, zone, later_zone, "found following zones : ", log);
 	};
-	return merge_text_zones(run, follow, "paragraphs_that_follow_after_merge.png", log);
+	return merge_zones_in_pass(run, follow, "paragraphs_that_follow_after_merge.png", log);
 }
 
 bool merge_following_text_zones_with_limited_overlap_if_needed(const StepRun& run)
@@ -195,7 +195,7 @@ bool merge_following_text_zones_with_limited_overlap_if_needed(const StepRun& ru
 		return are_following_zones_with_limited_overlap(run.result, zone, later_zone, log) &&
 			can_merge(run.result, zone, later_zone, "found following with limited overlap zones : ", log);
 	};
-	return merge_text_zones(run, follow, "paragraphs_that_follow_with_limited_overlap_after_merge.png", log);
+	return merge_zones_in_pass(run, follow, "paragraphs_that_follow_with_limited_overlap_after_merge.png", log);
 }
 
 }

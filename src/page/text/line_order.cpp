@@ -36,7 +36,7 @@ bool is_near(const PlacedLine& a, const PlacedLine& b, const LineOrderContext& c
 }
 
 // Above the other one, or left of it in the same row.
-bool goes_before(const PixelBox& a, const PixelBox& b)
+bool line_goes_before(const PixelBox& a, const PixelBox& b)
 {
 	if (b.top > a.bottom || a.top > b.bottom)
 		return b.top > a.bottom;
@@ -45,18 +45,20 @@ bool goes_before(const PixelBox& a, const PixelBox& b)
 	return b.top > a.top;
 }
 
-bool begins_higher(const PixelBox& a, const PixelBox& b)
+bool complete_order_less(const PixelBox& a, const PixelBox& b)
 {
 	return std::tie(a.top, a.bottom, a.left) < std::tie(b.top, b.bottom, b.left);
 }
 
 // Moves lines behind those that go before them, as far as they don't go before one another in a circle. Each search keeps to the
 // neighbours in the order by height that aren't apart.
-class TopologicalOrder
+class TopologicalLineOrder
 {
 public:
-	TopologicalOrder(const std::vector<PlacedLine>& sorted_lines, const LineOrderContext& its_context, const common::DebugLog& its_log) :
-		lines(sorted_lines), context(its_context), log(its_log), states(sorted_lines.size(), State::unseen)
+	TopologicalLineOrder(
+		const std::vector<PlacedLine>& sorted_lines, const LineOrderContext& its_context, const common::DebugLog& its_log) :
+		lines(sorted_lines),
+		context(its_context), log(its_log), states(sorted_lines.size(), State::unseen)
 	{}
 
 	std::vector<std::int32_t> find()
@@ -112,7 +114,7 @@ private:
 				continue;
 			if (is_apart(lines[place], lines[other], context))
 				return;
-			if (goes_before(lines[other].pixels, lines[place].pixels))
+			if (line_goes_before(lines[other].pixels, lines[place].pixels))
 				push_previous_line(other, place);
 		}
 	}
@@ -172,10 +174,10 @@ void sort_lines_in_reading_order(std::vector<std::int32_t>& lines, const LineOrd
 	placed.reserve(lines.size());
 	for (const std::int32_t line : lines)
 		placed.emplace_back(line, context.result);
-	std::ranges::stable_sort(placed, begins_higher, &PlacedLine::pixels);
+	std::ranges::stable_sort(placed, complete_order_less, &PlacedLine::pixels);
 	std::ranges::transform(placed, lines.begin(), &PlacedLine::line);
 	log_lines("order after complete order : ", lines, context.result, log);
-	lines = TopologicalOrder(placed, context, log).find();
+	lines = TopologicalLineOrder(placed, context, log).find();
 	log_lines("order after topological sort : ", lines, context.result, log);
 }
 
@@ -183,7 +185,7 @@ bool is_read_before(std::int32_t line, std::int32_t other, const LineOrderContex
 {
 	const PlacedLine a(line, context.result);
 	const PlacedLine b(other, context.result);
-	return is_near(a, b, context) ? goes_before(a.pixels, b.pixels) : begins_higher(a.pixels, b.pixels);
+	return is_near(a, b, context) ? line_goes_before(a.pixels, b.pixels) : complete_order_less(a.pixels, b.pixels);
 }
 
 std::vector<std::int32_t> list_lines(const OCRResult& result, std::int32_t zone)

@@ -13,11 +13,11 @@ std::shared_ptr<common::Polygon> outline_lines(const OCRResult& result, std::spa
 {
 	std::shared_ptr<common::Polygon> outline = make_zone_shape(result.get_line_coordinates(lines.front()));
 	for (std::size_t i = 1; i < lines.size(); ++i)
-		add_line_to_outline(*outline, result, lines[i], lines[i - 1]);
+		extend_paragraph_shape(*outline, result, lines[i], lines[i - 1]);
 	return outline;
 }
 
-void add_line_to_outline(common::Polygon& outline, const OCRResult& result, std::int32_t line, std::int32_t previous_line)
+void extend_paragraph_shape(common::Polygon& outline, const OCRResult& result, std::int32_t line, std::int32_t previous_line)
 {
 	const common::Box box = result.get_line_coordinates(line);
 	const common::Box previous = result.get_line_coordinates(previous_line);

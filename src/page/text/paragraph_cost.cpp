@@ -69,12 +69,12 @@ double usual_line_gap(const Paragraph& paragraph)
 	return mean_of_lines(paragraph.sum_point_sizes, paragraph) * 0.14;
 }
 
-bool ParagraphCost::accepts(const Paragraph& paragraph, const MeasuredLine& line) const
+bool ParagraphCost::evaluate_paragraph(const Paragraph& paragraph, const MeasuredLine& line) const
 {
 	constexpr float min_total = 0.5F;
 	log("evaluating paragraph : ", paragraph.id, " ", LoggedLine{result, paragraph.lines.front(), false}, " (...) ",
 		LoggedLine{result, paragraph.lines.back(), false});
-	if (is_separated(paragraph, line))
+	if (!line_not_separated_from_paragraph(paragraph, line))
 		return false;
 	const float x_factor = x_position_factor(paragraph, line);
 	if (x_factor == 0.0F)
@@ -93,7 +93,7 @@ bool ParagraphCost::accepts(const Paragraph& paragraph, const MeasuredLine& line
 	return total > min_total;
 }
 
-float ParagraphCost::distance(const Paragraph& paragraph, const MeasuredLine& line) const
+float ParagraphCost::line_distance_to_paragraph(const Paragraph& paragraph, const MeasuredLine& line) const
 {
 	constexpr float nothing_above = 1e7F;
 	for (auto above = paragraph.lines.rbegin(); above != paragraph.lines.rend(); ++above) {
@@ -104,15 +104,15 @@ float ParagraphCost::distance(const Paragraph& paragraph, const MeasuredLine& li
 	return nothing_above;
 }
 
-bool ParagraphCost::is_separated(const Paragraph& paragraph, const MeasuredLine& line) const
+bool ParagraphCost::line_not_separated_from_paragraph(const Paragraph& paragraph, const MeasuredLine& line) const
 {
 	const Box box = result.get_line_coordinates(line.line);
 	const auto candidates = separators.find_intersecting(united(paragraph.shape->bounding_box(), box));
 	if (candidates.empty())
-		return false;
+		return true;
 	std::vector<Box> boxes;
 	std::ranges::transform(paragraph.lines, std::back_inserter(boxes), [&](std::int32_t id) { return result.get_line_coordinates(id); });
-	return std::ranges::any_of(candidates, [&](const VerticalSeparatorCandidate* candidate) {
+	return std::ranges::none_of(candidates, [&](const VerticalSeparatorCandidate* candidate) {
 		const UprightLine separator = {candidate->mean_x(), candidate->box.top, candidate->box.bottom};
 		return separator.parts(box, boxes, {});
 	});
@@ -145,7 +145,7 @@ float ParagraphCost::x_position_factor(const Paragraph& paragraph, const Measure
 
 float ParagraphCost::y_distance_factor(const Paragraph& paragraph, const MeasuredLine& line) const
 {
-	const float gap = distance(paragraph, line);
+	const float gap = line_distance_to_paragraph(paragraph, line);
 	const auto usual_gap = static_cast<float>(usual_line_gap(paragraph));
 	if (usual_gap * 1.2 > gap)
 		return 1.0F;

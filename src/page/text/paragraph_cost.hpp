@@ -29,11 +29,12 @@ public:
 		result(page), separators(its_separators), log(its_log)
 	{}
 
-	bool accepts(const Paragraph& paragraph, const MeasuredLine& line) const;
-	float distance(const Paragraph& paragraph, const MeasuredLine& line) const; // down from the text above the line; far without any
+	bool evaluate_paragraph(const Paragraph& paragraph, const MeasuredLine& line) const;
+	float line_distance_to_paragraph(
+		const Paragraph& paragraph, const MeasuredLine& line) const; // down from the text above the line; far without any
 
 private:
-	bool is_separated(const Paragraph& paragraph, const MeasuredLine& line) const;
+	bool line_not_separated_from_paragraph(const Paragraph& paragraph, const MeasuredLine& line) const;
 	float x_position_factor(const Paragraph& paragraph, const MeasuredLine& line) const;
 	float y_distance_factor(const Paragraph& paragraph, const MeasuredLine& line) const;
 	float height_factor(const Paragraph& paragraph, const MeasuredLine& line) const;

@@ -37,7 +37,7 @@ public:
 		log("looking at line :  ", LoggedLine{result, line.line});
 		for (auto id = open.begin(); id != open.end();) {
 			Paragraph& paragraph = paragraphs[static_cast<std::size_t>(*id)];
-			if (cost.accepts(paragraph, line)) {
+			if (cost.evaluate_paragraph(paragraph, line)) {
 				log("found a suitable paragraph  ", *id, " adding to it");
 				return append(paragraph, line);
 			}
@@ -70,8 +70,8 @@ private:
 
 	void append(Paragraph& paragraph, const MeasuredLine& line)
 	{
-		add_line_to_outline(*paragraph.shape, result, line.line, paragraph.lines.back());
-		paragraph.sum_line_distances += cost.distance(paragraph, line);
+		extend_paragraph_shape(*paragraph.shape, result, line.line, paragraph.lines.back());
+		paragraph.sum_line_distances += cost.line_distance_to_paragraph(paragraph, line);
 		paragraph.sum_point_sizes += line.point_size;
 		paragraph.sum_thicknesses += line.thickness;
 		paragraph.lines.push_back(line.line);

@@ -137,27 +137,27 @@ std::vector<VerticalSeparatorCandidate> find_vertical_separators(
 	return separators;
 }
 
-bool UprightLine::is_left_of(const Box& box) const
+bool UprightLine::is_left_of_box(const Box& box) const
 {
 	return top <= box.bottom && box.top <= bottom && x < (3 * box.left + box.right) / 4;
 }
 
-bool UprightLine::is_right_of(const Box& box) const
+bool UprightLine::is_right_of_box(const Box& box) const
 {
 	return top <= box.bottom && box.top <= bottom && x > (box.left + 3 * box.right) / 4;
 }
 
 bool UprightLine::parts(const Box& line, std::span<const Box> others, const DebugLog& log) const
 {
-	if (is_right_of(line)) {
+	if (is_right_of_box(line)) {
 		log("separator is on the right of current line ");
-		if (std::ranges::any_of(others, [&](const Box& other) { return is_left_of(other); })) {
+		if (std::ranges::any_of(others, [&](const Box& other) { return is_left_of_box(other); })) {
 			log("separator is on the left of zone line ");
 			return true;
 		}
-	} else if (is_left_of(line)) {
+	} else if (is_left_of_box(line)) {
 		log("separator is on the left of current line ");
-		if (std::ranges::any_of(others, [&](const Box& other) { return is_right_of(other); })) {
+		if (std::ranges::any_of(others, [&](const Box& other) { return is_right_of_box(other); })) {
 			log("separator is on the rigth of other line ");
 			return true;
 		}

@@ -41,8 +41,8 @@ std::vector<VerticalSeparatorCandidate> find_vertical_separators(
 // quarter of a line.
 struct UprightLine
 {
-	bool is_left_of(const common::Box& box) const;
-	bool is_right_of(const common::Box& box) const;
+	bool is_left_of_box(const common::Box& box) const;
+	bool is_right_of_box(const common::Box& box) const;
 	bool parts(const common::Box& line, std::span<const common::Box> others, const common::DebugLog& log) const;
 
 	double x = 0.0;

@@ -17,7 +17,7 @@ namespace ocr {
 namespace {
 
 // `absorbed` is left without lines.
-void absorb_zone(BasicOCRResult& result, std::int32_t zone, std::int32_t absorbed, const LineOrderContext& context)
+void merge_text_zones(BasicOCRResult& result, std::int32_t zone, std::int32_t absorbed, const LineOrderContext& context)
 {
 	const std::vector<std::int32_t> own = list_lines(result, zone);
 	const std::vector<std::int32_t> others = list_lines(result, absorbed);
@@ -49,7 +49,7 @@ bool are_alike(const char* measure, float value, float other_value, float max_ra
 
 }
 
-bool merge_text_zones(const StepRun& run, const ZoneTest& belong_together, const std::string& picture_name, const common::DebugLog& log)
+bool merge_zones_in_pass(const StepRun& run, const ZoneTest& belong_together, const std::string& picture_name, const common::DebugLog& log)
 {
 	BasicOCRResult& result = run.result;
 	std::vector<std::int32_t> zones = collect_text_zones(result);
@@ -61,7 +61,7 @@ bool merge_text_zones(const StepRun& run, const ZoneTest& belong_together, const
 		if (later == zones.end())
 			continue;
 		log("merging zone id = ", *later, " with zone id = ", *zone);
-		absorb_zone(result, *later, *zone, context);
+		merge_text_zones(result, *later, *zone, context);
 		absorbed.push_back(*zone);
 	}
 	if (absorbed.empty())

@@ -14,7 +14,7 @@ class OCRResult;
 // Goes once through the text zones of the page and merges each into the first later one that belongs to it, so that a chain of zones
 // ends as its last one. False: none was merged. Zones without lines take no part.
 using ZoneTest = std::function<bool(std::int32_t zone, std::int32_t later_zone)>;
-bool merge_text_zones(const StepRun& run, const ZoneTest& belong_together, const std::string& picture_name, const common::DebugLog& log);
+bool merge_zones_in_pass(const StepRun& run, const ZoneTest& belong_together, const std::string& picture_name, const common::DebugLog& log);
 
 // What the tests have in common
 void log_zones(const char* title, const OCRResult& result, std::int32_t zone, std::int32_t later_zone, const common::DebugLog& log);

@@ -170,6 +170,7 @@ void merge_inverted_to_lines(const SegmentationContext& context, TextElementCand
 	const common::DebugLog log = context.open_log("merge_inverted_to_lines" + regular.name + ".log");
 	const Judgement judgement{{average_skew(regular, inverted), average_lines(regular, 4).thickness},
 		{context.settings.alphabet, regular.direction}, is_usable ? grey : nullptr, log};
+	regular.set_box_mode(BoxMode::line);
 	for (TextElementCandidate* const line : inverted.list_by_line_box(Category::text)) {
 		for (TextElementCandidate* const other : regular.get_tree(Category::text).find_intersecting(line->get_line_box())) {
 			if (!are_at_one_place(line->get_line_moments(), other->get_line_moments(), regular.direction))

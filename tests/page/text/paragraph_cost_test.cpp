@@ -34,7 +34,7 @@ bool joins(const NextLine& next, bool after_dropcap = false, const std::vector<o
 	const ocr::Paragraph paragraph = {
 		.shape = outline_lines(page, {&line, 1}), .sum_point_sizes = 120, .sum_thicknesses = 5, .lines = {line}};
 	const common::DebugLog log;
-	return ocr::ParagraphCost(page, index, log).accepts(paragraph, {page, 1});
+	return ocr::ParagraphCost(page, index, log).evaluate_paragraph(paragraph, {page, 1});
 }
 
 TEST(ParagraphCostTest, WeighsPlaceDistanceAndSize)

@@ -1,0 +1,102 @@
+#include "page_reader.hpp"
+
+#include "ink_pieces.hpp"
+#include "pix_boxes.hpp"
+
+#include <algorithm>
+#include <limits>
+#include <memory>
+#include <optional>
+#include <utility>
+
+namespace {
+
+// A page whose columns run down is read turned counter-clockwise, so that they become lines, the first one on top.
+struct Page
+{
+	PixOwner pix;
+	bool is_turned = false;
+
+	PixOwner get_upright(const common::PixelBox& cell) const
+	{
+		PixOwner part = cut_out(pix.get(), cell);
+		return is_turned && part ? PixOwner(pixRotate90(part.get(), 1)) : std::move(part);
+	}
+
+	common::PixelBox turn_back(const common::PixelBox& box) const
+	{
+		const std::int32_t width = pixGetHeight(pix.get()); // of the page as it was
+		return is_turned ? common::PixelBox{width - box.top, box.right, width - box.bottom, box.left} : box;
+	}
+};
+
+std::vector<common::PixelBox> find_lines(const Page& page)
+{
+	constexpr l_int32 largest_character = 400; // pixels
+	const std::unique_ptr<Pixa, void (*)(Pixa*)> lines(
+		pixExtractTextlines(page.pix.get(), largest_character, largest_character, 0, 0, 0, 0, nullptr),
+		[](Pixa* found) { pixaDestroy(&found); });
+	std::vector<common::PixelBox> boxes;
+	for (l_int32 i = 0; i < pixaGetCount(lines.get()); ++i)
+		if (const BoxOwner box{pixaGetBox(lines.get(), i, L_CLONE)})
+			boxes.push_back(from_leptonica(box.get()));
+	std::ranges::sort(boxes, {}, [](const common::PixelBox& box) { return std::pair(box.top, box.left); });
+	return boxes;
+}
+
+// The last cell of the best way to cut a line up to some piece of ink
+struct Cell
+{
+	double cost = std::numeric_limits<double>::infinity(); // of all cells up to there
+	std::size_t nb_pieces = 0;
+	ReadCharacter character{};
+};
+
+// Characters fall into pieces, so each row of pieces that isn't too wide is compared with the dictionary. What fits best over the length of
+// the line is taken.
+ReadLine read_line(const Page& page, const common::PixelBox& line, const ShapeDictionary& dictionary)
+{
+	constexpr std::size_t most_pieces = 7;
+	constexpr double widest = 1.1; // of the line's thickness
+	constexpr double gap = 0.15;
+	const PixOwner line_pix = cut_out(page.pix.get(), line);
+	const std::vector<common::PixelBox> pieces = line_pix ? find_ink_pieces(line_pix.get()) : std::vector<common::PixelBox>();
+	std::vector<Cell> cells(pieces.size() + 1);
+	cells[0].cost = 0;
+	for (std::size_t first = 0; first < pieces.size(); ++first) {
+		common::PixelBox box = pieces[first];
+		for (std::size_t end = first + 1; end <= std::min(first + most_pieces, pieces.size()); ++end) {
+			box = united(box, pieces[end - 1]);
+			if (end > first + 1 && box.width() > widest * line.height())
+				break;
+			const common::PixelBox in_page = moved(box, line.left, line.top);
+			const PixOwner glyph = page.get_upright(in_page);
+			if (!glyph)
+				continue;
+			std::vector<ShapeMatch> candidates = dictionary.find_nearest(describe_glyph(glyph.get()), nb_candidates);
+			if (candidates.empty())
+				continue;
+			const double cost = cells[first].cost + candidates.front().difference * (box.width() + gap * line.height());
+			if (cost < cells[end].cost)
+				cells[end] = {cost, end - first, {page.turn_back(in_page), std::move(candidates)}};
+		}
+	}
+
+	ReadLine characters;
+	for (std::size_t end = pieces.size(); end > 0 && cells[end].nb_pieces > 0; end -= cells[end].nb_pieces)
+		characters.push_back(std::move(cells[end].character));
+	std::ranges::reverse(characters);
+	return characters;
+}
+
+}
+
+std::vector<ReadLine> read_page(const PixOwner& page, bool is_vertical, const ShapeDictionary& dictionary)
+{
+	const Page turned = {.pix = PixOwner(is_vertical ? pixRotate90(page.get(), -1) : pixClone(page.get())), .is_turned = is_vertical};
+	std::vector<ReadLine> lines;
+	for (const common::PixelBox& line : find_lines(turned))
+		if (ReadLine characters = read_line(turned, line, dictionary); !characters.empty())
+			lines.push_back(std::move(characters));
+	return lines;
+}
