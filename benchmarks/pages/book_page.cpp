@@ -104,26 +104,23 @@ std::vector<TrueCharacter> list_text(const std::vector<std::u16string>& lines, c
 }
 
 // The box goes with its middle, which is enough at such angles.
-void turn(Box& box, double degrees)
+void turn(Box& box, const common::BasicImage& page, double degrees)
 {
 	const double angle = degrees * std::numbers::pi / 180.0;
-	const double x = (box.left + box.right - page_width) / 2.0;
-	const double y = (box.top + box.bottom - page_height) / 2.0;
+	const double x = (box.left + box.right - page.get_width()) / 2.0;
+	const double y = (box.top + box.bottom - page.get_height()) / 2.0;
 	const double to_right = x * std::cos(angle) - y * std::sin(angle) - x;
 	const double down = x * std::sin(angle) + y * std::cos(angle) - y;
 	box = moved(box, to_right, down);
 }
 
-void turn_and_blur(BookPage& page, const PageStyle& style, unsigned number)
+void scan(BookPage& page, const PageStyle& style, unsigned number)
 {
 	constexpr double max_degrees = 0.8;
 	std::mt19937 random(number);
 	const double degrees = std::uniform_real_distribution<double>(-max_degrees, max_degrees)(random);
 	const double usual_blur = std::uniform_real_distribution<double>(0.7, 1.2)(random);
-	page.image = test_support::scan(page.image, degrees, style.blur.value_or(usual_blur));
-	for (TrueCharacter& character : page.text)
-		if (character.ink)
-			turn(*character.ink, degrees);
+	turn_and_blur(page, degrees, style.blur.value_or(usual_blur));
 }
 
 TextStyle make_body_style(std::string_view font, const PageStyle& style)
@@ -154,6 +151,15 @@ TextPage write_lines(const std::vector<std::u16string>& lines, const TextStyle& 
 
 }
 
+void turn_and_blur(BookPage& page, double degrees, double blur)
+{
+	page.image = test_support::scan(page.image, degrees, blur);
+	for (TrueCharacter& character : page.text) {
+		if (character.ink)
+			turn(*character.ink, page.image, degrees);
+	}
+}
+
 bool has_spaces(common::LanguageTag language)
 {
 	return language == common::LanguageTag::KOREAN;
@@ -170,7 +176,7 @@ BookPage BookPrinter::print(unsigned number, const PageStyle& style) const
 	const TextPage paper = write_lines(lines, body, style.has_heading);
 	BookPage page{paper.get_image(), list_text(lines, paper, has_spaces(style.language.tag))};
 	if (style.condition == Condition::scan)
-		turn_and_blur(page, style, number);
+		scan(page, style, number);
 	page.image = test_support::relight(page.image, style.tones);
 	if (style.condition == Condition::scan)
 		page.image = test_support::scan(page.image, 0.0, 0.0, style.noise);

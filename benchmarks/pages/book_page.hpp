@@ -48,6 +48,8 @@ struct BookPage
 	std::vector<TrueCharacter> text;
 };
 
+void turn_and_blur(BookPage& page, double degrees, double blur); // clockwise
+
 // Korean keeps the spaces between its words, the other languages have none.
 bool has_spaces(common::LanguageTag language);
 

@@ -74,6 +74,10 @@ constexpr Option all_options[] = {
 		[](Options& options, std::string_view value) {
 			options.style.has_heading = choose<bool>(value, {{"yes", true}, {"no", false}});
 		}},
+	{"--columns", "yes|no", "pages in columns, in tiers and with tables, a few of each language, in place of book pages; no",
+		[](Options& options, std::string_view value) {
+			options.has_layouts = choose<bool>(value, {{"yes", true}, {"no", false}});
+		}},
 	{"--ink", "N", "grey level of the text; 0",
 		[](Options& options, std::string_view value) { options.style.tones.ink = parse_number(value); }},
 	{"--paper", "N", "grey level of the page; 255",
@@ -95,6 +99,8 @@ constexpr Option all_options[] = {
 		[](Options& options, std::string_view value) { options.nb_errors = parse_number(value); }},
 	{"--pictures", "FOLDER", "where each page is drawn with what was read there; nowhere",
 		[](Options& options, std::string_view value) { options.pictures = value; }},
+	{"--limits", "FILE", "least figures for each kind of page, an error when one isn't reached; none",
+		[](Options& options, std::string_view value) { options.limits = read_limits(value); }},
 	{"--measure", "text|speed", "speed: time, threads and memory; text",
 		[](Options& options, std::string_view value) {
 			options.measures_speed = choose<bool>(value, {{"text", false}, {"speed", true}});

@@ -96,6 +96,7 @@ void asian_delete_ocr_result(ResultHandle* result); /* null does nothing */
 /*
  * The walk. Elements are numbers of their result; -1 means that there is none, or no more.
  * An alternate is another reading of the same place, less probable than the one before.
+ * A table is a text zone too: its cells follow each other row by row, and each line of a cell is a line of the zone.
  */
 int asian_get_first_page(ResultHandle* result);
 int asian_get_next_page(ResultHandle* result, int page);

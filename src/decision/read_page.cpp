@@ -100,6 +100,7 @@ std::shared_ptr<OCRResult> DecisionEngine::read(const common::Image& image, comm
 	// Told when the read ends: hosts know the timings in this order.
 	common::MetaDataTimer segmentation_time("segmentation", metadata);
 	begin_step(steps, 15.0);
+	parts.segmentor->set_whole_pages(!parts.reconstructors.empty());
 	common::SegmentedText& text = segment_text(*page.grey, *page.binarized, steps, metadata);
 	steps.set_progress(100.0);
 	segmentation_time.stop();
@@ -136,6 +137,7 @@ std::shared_ptr<OCRResult> DecisionEngine::read_one_line(
 	MetaData metadata;
 	const auto result = std::make_shared<BasicOCRResult>();
 	set_text_direction(direction);
+	parts.segmentor->set_whole_pages(false);
 	build_first_result(*result, segment_text(*grey_image, line_image, monitor, metadata), monitor, metadata);
 	decode(*result, direction, monitor);
 	if (find_asian_language(*parts.recognizer) == common::LanguageTag::JAPANESE)
@@ -221,9 +223,12 @@ void DecisionEngine::complete_lines(BasicOCRResult& result) const
 void DecisionEngine::run_page_steps(
 	BasicOCRResult& result, const common::Image& binarized_image, common::ProgressMonitor& monitor, MetaData& metadata)
 {
+	if (parts.reconstructors.empty())
+		return;
 	const common::LanguageTag language = find_asian_language(*parts.recognizer);
 	for (const std::shared_ptr<PageReconstructor>& reconstructor : parts.reconstructors)
 		reconstructor->run(result, binarized_image, language, monitor, metadata);
+	result.join_unspaced_words(); // those of lines that were merged
 }
 
 void DecisionEngine::write_result_files(const BasicOCRResult& result) const

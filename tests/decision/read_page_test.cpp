@@ -125,11 +125,16 @@ TEST(ReadPage, RunsThePageStepsOnAWholePageOnly)
 	block.engine->add_reconstructor(step);
 	block.attach_ressources();
 	const common::BasicImage page = block_page::draw({"abc"}, TextDirection::vertical);
+	read_text(*block.engine, page);
+	EXPECT_TRUE(block.segmentor->reads_whole_pages);
+	step->nb_runs = 0;
 	const std::shared_ptr<ocr::OCRResult> line = block.engine->read_one_line(page, nullptr, TextDirection::vertical);
 	EXPECT_EQ(line->get_line_text(line->get_first_line(0)), u"abc");
 	EXPECT_EQ(step->nb_runs, 0);
+	EXPECT_FALSE(block.segmentor->reads_whole_pages);
 
 	EXPECT_EQ(read_text(*block.engine, page), u"abc\n"); // the direction holds on
+	EXPECT_TRUE(block.segmentor->reads_whole_pages);
 	EXPECT_EQ(step->nb_runs, 1);
 	EXPECT_EQ(step->language, common::LanguageTag::SCHINESE);
 	EXPECT_EQ(step->bar, block.segmentor->text.get_bar_box(0));

@@ -137,6 +137,7 @@ TEST(NearestNeighborSegmentor, FindsEveryLineAndColumn)
 		{"Noto Sans JP", LanguageTag::JAPANESE, 2.0, 1.3},
 		{.font = "Noto Serif JP", .language = LanguageTag::JAPANESE, .nb_lines = 3, .nb_characters = 8},
 		{.font = "Noto Serif JP", .language = LanguageTag::JAPANESE, .nb_lines = 1},
+		{.font = "Noto Serif JP", .language = LanguageTag::JAPANESE, .nb_specks = 1500},
 		{.font = "Noto Sans SC", .language = LanguageTag::SCHINESE, .line_pitch = 1.4, .nb_specks = 40},
 		{.font = "Noto Serif TC", .language = LanguageTag::TCHINESE, .has_heading = true},
 		{.font = "UnBatang", .language = LanguageTag::KOREAN, .nb_specks = 40, .has_heading = true},
