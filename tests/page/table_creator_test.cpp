@@ -163,6 +163,22 @@ TEST(TableCreatorTest, RuledCellsMayTakeSeveralRowsAndColumns)
 		"0 0 a; 0+2 1 over two rows; 0+2 2 d; \n1 0 b; \n2 0 c; 2 1+2 over two columns; \n");
 }
 
+TEST(TableCreatorTest, VerticalTextOfACellIsReadFromTheRight)
+{
+	const Table grid = {.cells = std::vector(3, std::vector<std::u16string>(2))};
+	std::vector<LineOfText> lines;
+	for (std::size_t row = 0; row < 3; ++row) {
+		for (std::size_t column = 0; column < 2; ++column) {
+			lines.push_back({u"ab", box_at(grid.x(column) + 100, grid.y(row) + 20, 30, 60)});
+			lines.push_back({u"cd", box_at(grid.x(column) + 50, grid.y(row) + 20, 30, 60)});
+		}
+	}
+	PageOfLines page(lines, grid.make_rules(), common::TextDirection::vertical);
+	make_tables(page);
+	ASSERT_EQ(page.get_nb_table_zones(), 1);
+	EXPECT_EQ(describe_table(page, page.get_first_table_zone(0)), "0 0 abcd; 0 1 abcd; \n1 0 abcd; 1 1 abcd; \n2 0 abcd; 2 1 abcd; \n");
+}
+
 TEST(TableCreatorTest, TablesStandBehindTheOtherTextLastOneFirst)
 {
 	const Table first = {.top = 300, .cells = {{u"", u"", u""}, {u"a", u"b", u"c"}, {u"d", u"e", u"f"}}};
