@@ -117,9 +117,9 @@ void RenormalizedOCREngineFromZORV::recognize_again(
 	if (box.width() < 1.0 || box.height() < 1.0)
 		return;
 
-	std::vector<RotatableChar> candidates;
-	for (const std::int32_t reading : readings)
-		candidates.push_back({result.get_blob_value(reading).front()});
+	std::vector<RotatableChar> candidates(readings.size());
+	std::ranges::transform(
+		readings, candidates.begin(), [&](std::int32_t reading) { return RotatableChar{result.get_blob_value(reading).front()}; });
 	common::DummyProgressMonitor no_monitor;
 	const common::BasicImage character((common::BoxedImage(image, box)));
 	const SingleBlobResult& answer =
