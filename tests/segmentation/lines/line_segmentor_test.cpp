@@ -116,7 +116,7 @@ TEST(LineSegmentor, MakesEachElementACharacter)
 TEST(LineSegmentor, KeepsColumnsApart)
 {
 	std::u16string text;
-	while (text.size() < 60 * 18)
+	while (text.size() < 1080)
 		text += test_support::sample_text(LanguageTag::JAPANESE);
 	std::vector<std::u16string> left;
 	std::vector<std::u16string> right;
