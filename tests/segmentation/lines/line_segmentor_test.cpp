@@ -179,6 +179,29 @@ TEST(LineSegmentor, FindsTheRulesOfATable)
 	}
 }
 
+TEST(LineSegmentor, LinksAnUnderlineWithItsText)
+{
+	TextPage page(1400, 400);
+	page.write({u"he opened the window to hear the birds"}, {100, 100});
+	const Box rule{1200, 160, 100, 157};
+	const common::BasicImage image = with_rectangles(page, {common::to_int32(rule)});
+	const BasicSegmentedText text = segment(image).lines;
+	ASSERT_EQ(text.get_nb_lines(), 1);
+	EXPECT_LT(text.get_line_box(0).bottom, rule.top + 10);
+	std::int32_t nb_pieces = 0;
+	std::int32_t nb_letters = 0;
+	for (const std::int32_t blob : text.blobs_of(text.get_first_word(0))) {
+		const std::int32_t atom = text.get_atom_of_blob(blob, 0);
+		const bool is_piece = text.is_atom_linked_border(atom);
+		EXPECT_EQ(is_piece, text.get_blob_box(blob).width() > 50);
+		EXPECT_NE(is_piece, text.has_atom_linked_borders(atom));
+		EXPECT_TRUE(!is_piece || nb_letters == 0); // from the end of the line back, behind the rule
+		++(is_piece ? nb_pieces : nb_letters);
+	}
+	EXPECT_GT(nb_pieces, 0);
+	EXPECT_GT(nb_letters, 25);
+}
+
 TEST(LineSegmentor, ReadsWhiteTextOnBlack)
 {
 	TextPage page;
