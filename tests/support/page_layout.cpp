@@ -1,6 +1,7 @@
 #include "tests/support/page_layout.hpp"
 
 #include "foundation/util/rounding.hpp"
+#include "foundation/util/text_error.hpp"
 
 #include <algorithm>
 
@@ -63,6 +64,8 @@ LaidOutPage Typesetter::set()
 
 	LaidOutPage laid_out = {page.get_image(), page.get_glyphs()};
 	for (const common::PixelBox& rule : rules) {
+		if (!common::is_inside(rule, common::PixelBox{layout.width, layout.height, 0, 0}))
+			throw common::TextError("the rules do not fit on the page");
 		for (std::int32_t y = rule.top; y < rule.bottom; ++y)
 			std::fill(laid_out.image.get_row(y) + rule.left, laid_out.image.get_row(y) + rule.right, std::uint8_t{0});
 	}
