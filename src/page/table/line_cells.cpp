@@ -134,10 +134,11 @@ void add_cells_around_lines(const PageTableContext& context, TableCandidate& can
 			unite_overlapping(cells);
 		has_rows_of_one_line = has_rows_of_one_line || count_lines_of_cells(band) == 1;
 	}
+	// A heading, the rows below it and their sum need no more rules. Vertical lines are no rows.
+	const bool may_lack_rules = has_rows_of_one_line && bands.size() <= 3 && context.direction != common::TextDirection::vertical;
 	for (auto& [rows, band] : bands) {
-		// Below a heading, equally many lines side by side are rows without rules, not texts of so many lines.
-		const bool has_unruled_rows = context.direction != common::TextDirection::vertical && has_rows_of_one_line && band.size() > 1 &&
-			count_lines_of_cells(band) > 2;
+		// Equally many lines side by side are rows then, not texts of so many lines.
+		const bool has_unruled_rows = may_lack_rules && band.size() > 1 && count_lines_of_cells(band) > 2;
 		for (auto& [columns, cells] : band) {
 			if (!has_unruled_rows && sort_as_one_text(cells, context.direction))
 				candidate.cells.push_back(make_ruled_cell(rows, columns, cells));
