@@ -11,25 +11,25 @@
 #include <filesystem>
 #include <string_view>
 #include <system_error>
+#include <tuple>
 #include <utility>
 
 namespace {
 
 using common::ImageKind;
 
-// The more Asian scripts the better. Of equal fonts the regular one: thin strokes vanish in small text.
-int rate_font(FT_Face face)
+// The more Asian scripts the better, then a regular face, for thin strokes vanish in small text, then the one with the most glyphs.
+auto rate_font(FT_Face face)
 {
 	constexpr std::array<FT_ULong, 3> samples = {0x4e00, 0x3042, 0xac00}; // ideograph, kana and hangul
 	const auto nb_scripts = std::ranges::count_if(samples, [face](FT_ULong sample) { return FT_Get_Char_Index(face, sample) != 0; });
 	const bool is_regular = face->style_name != nullptr && std::string_view(face->style_name) == "Regular";
-	return 2 * static_cast<int>(nb_scripts) + (is_regular ? 1 : 0);
+	return std::tuple(nb_scripts, is_regular, face->num_glyphs);
 }
 
 // Null when the system has no font at all.
 FT_Face open_best_font(FT_Library library)
 {
-	constexpr int best_rating = 7;
 	FT_Face best = nullptr;
 	std::error_code no_fonts;
 	for (const auto& entry : std::filesystem::recursive_directory_iterator("/usr/share/fonts", no_fonts)) {
@@ -40,8 +40,6 @@ FT_Face open_best_font(FT_Library library)
 			std::swap(face, best);
 		if (face != nullptr)
 			FT_Done_Face(face);
-		if (rate_font(best) == best_rating)
-			break;
 	}
 	return best;
 }
