@@ -30,18 +30,48 @@ struct Page
 	}
 };
 
+// Whether a part of a line goes on in another one, which begins further to the right
+bool is_continued(const common::PixelBox& part, const common::PixelBox& next)
+{
+	const std::int32_t thickness = std::max(part.height(), next.height());
+	const std::int32_t overlap = std::min(part.bottom, next.bottom) - std::max(part.top, next.top);
+	return 2 * overlap > std::min(part.height(), next.height()) && next.left - part.right < 2 * thickness;
+}
+
+std::vector<common::PixelBox> join_parts(std::vector<common::PixelBox> parts)
+{
+	std::ranges::sort(parts, {}, &common::PixelBox::left);
+	std::vector<common::PixelBox> lines;
+	for (const common::PixelBox& part : parts) {
+		const auto line = std::ranges::find_if(lines, [&](const common::PixelBox& begun) { return is_continued(begun, part); });
+		if (line == lines.end())
+			lines.push_back(part);
+		else
+			*line = united(*line, part);
+	}
+	return lines;
+}
+
+// From top to bottom. Leptonica cuts lines where there is a wide gap, as behind a full stop, and sometimes short words along their strokes.
 std::vector<common::PixelBox> find_lines(const Page& page)
 {
 	constexpr l_int32 largest_character = 400; // pixels
-	const std::unique_ptr<Pixa, void (*)(Pixa*)> lines(
-		pixExtractTextlines(page.pix.get(), largest_character, largest_character, 0, 0, 0, 0, nullptr),
+	constexpr l_int32 smallest_part = 5;
+	constexpr std::int32_t smallest_thickness = 15;
+	const std::unique_ptr<Pixa, void (*)(Pixa*)> parts(
+		pixExtractTextlines(page.pix.get(), largest_character, largest_character, smallest_part, smallest_part, 0, 0, nullptr),
 		[](Pixa* found) { pixaDestroy(&found); });
-	std::vector<common::PixelBox> boxes;
-	for (l_int32 i = 0; i < pixaGetCount(lines.get()); ++i)
-		if (const BoxOwner box{pixaGetBox(lines.get(), i, L_CLONE)})
-			boxes.push_back(from_leptonica(box.get()));
-	std::ranges::sort(boxes, {}, [](const common::PixelBox& box) { return std::pair(box.top, box.left); });
-	return boxes;
+	std::vector<common::PixelBox> lines;
+	for (l_int32 i = 0; i < pixaGetCount(parts.get()); ++i)
+		if (const BoxOwner box{pixaGetBox(parts.get(), i, L_CLONE)})
+			lines.push_back(from_leptonica(box.get()));
+	for (std::size_t nb_before = 0; nb_before != lines.size();) {
+		nb_before = lines.size();
+		lines = join_parts(std::move(lines));
+	}
+	std::erase_if(lines, [](const common::PixelBox& line) { return line.height() < smallest_thickness; });
+	std::ranges::sort(lines, {}, [](const common::PixelBox& line) { return std::pair(line.top, line.left); });
+	return lines;
 }
 
 // The last cell of the best way to cut a line up to some piece of ink
@@ -58,7 +88,8 @@ ReadLine read_line(const Page& page, const common::PixelBox& line, const ShapeDi
 {
 	constexpr std::size_t most_pieces = 7;
 	constexpr double widest = 1.1; // of the line's thickness
-	constexpr double gap = 0.15;
+	constexpr double gap = 0.2;
+	constexpr std::int32_t good_match = 4000; // strokes alone look like some signs exactly, which mustn't make them cheaper
 	const PixOwner line_pix = cut_out(page.pix.get(), line);
 	const std::vector<common::PixelBox> pieces = line_pix ? find_ink_pieces(line_pix.get()) : std::vector<common::PixelBox>();
 	std::vector<Cell> cells(pieces.size() + 1);
@@ -76,7 +107,8 @@ ReadLine read_line(const Page& page, const common::PixelBox& line, const ShapeDi
 			std::vector<ShapeMatch> candidates = dictionary.find_nearest(describe_glyph(glyph.get()), nb_candidates);
 			if (candidates.empty())
 				continue;
-			const double cost = cells[first].cost + candidates.front().difference * (box.width() + gap * line.height());
+			const double cost =
+				cells[first].cost + std::max(candidates.front().difference, good_match) * (box.width() + gap * line.height());
 			if (cost < cells[end].cost)
 				cells[end] = {cost, end - first, {page.turn_back(in_page), std::move(candidates)}};
 		}
