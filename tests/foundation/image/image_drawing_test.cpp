@@ -52,7 +52,7 @@ TEST(ImageDrawingTest, TextIsDrawnByTheLibrary)
 	image.clear_to_white();
 	common::print_text_on_image(image, "日本", {5, 5}, 30, 0);
 	image.binarize(127);
-	EXPECT_GT(common::count_black_pixels(image), 100);
+	EXPECT_GT(common::count_black_pixels(image), 50); // in whatever font the system has
 }
 
 TEST(ImageConversionTest, QuarterTurns)
