@@ -261,6 +261,14 @@ static void read_latin_letters(void)
 	asian_close_(engine);
 }
 
+static void open_the_recognizer(void)
+{
+	FIND(load_kalvane_libraries);
+	FIND(close_kalvane_libraries);
+	CHECK(load_kalvane_libraries_(NULL, NULL) == ASIAN_OK);
+	CHECK(close_kalvane_libraries_() == ASIAN_OK);
+}
+
 int main(void)
 {
 	library = dlopen(ASIAN_OCR_LIBRARY, RTLD_NOW | RTLD_LOCAL);
@@ -275,12 +283,13 @@ int main(void)
 	use_the_library();
 	read_a_page();
 	read_latin_letters();
+	open_the_recognizer();
 	CHECK(nb_mallocs > 0);
 	dlclose(library);
 	CHECK(nb_blocks == 0);
 
 	/* A host that loads it again begins anew. */
-	const char* names[] = {"libasian_ocr.so", "libuzorvprepro16.so", "libThirdPartyImageIO.so", "libuzorvocr16.so"};
+	const char* names[] = {"libasian_ocr.so", "libuzorvprepro16.so", "libThirdPartyImageIO.so", "libuzorvocr16.so", "libtobrimax.so"};
 	for (size_t i = 0; i < sizeof names / sizeof *names; ++i)
 		check(dlopen(names[i], RTLD_NOW | RTLD_NOLOAD) == NULL, names[i]);
 	return nb_failures == 0 ? 0 : 1;
