@@ -49,6 +49,7 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_
 	zone.cluster();
 	zone.compute_best_cut();
 	zone.apply_cut();
+	zone.merge_adjacent_lines();
 	zone.merge_overlapping_lines();
 	zone.remove_noise_clusters();
 	return list_lines(zone);
