@@ -20,9 +20,9 @@ using sample::TextFlow;
 using test_support::Engine;
 using test_support::Result;
 
-Engine load_engine(const std::string& language)
+Engine load_engine(const std::string& language, const char* file = "engine.bin")
 {
-	Engine engine = test_support::open_engine("engine.bin", {ASIAN_OCR_DATA "/" + language});
+	Engine engine = test_support::open_engine(file, {ASIAN_OCR_DATA "/" + language});
 	EXPECT_STREQ(asian_get_last_error(engine.get()), "");
 	return engine;
 }
@@ -112,6 +112,20 @@ TEST(ReadPages, OfEveryLanguageInLinesAndColumns)
 			const int zone = asian_get_first_text_zone(result.get(), asian_get_first_page(result.get()));
 			EXPECT_EQ(asian_which_text_direction(result.get(), zone), flow == TextFlow::lines ? 2 : 1) << language.folder;
 		}
+	}
+}
+
+TEST(ReadPages, WithTheOtherWayToFindLines)
+{
+	for (const SampleLanguage& language : {sample_languages[0], sample_languages[3]}) {
+		const test_support::TextPage page = draw_page(language.tag, language.font, TextFlow::lines);
+		std::u16string expected;
+		for (const test_support::PlacedGlyph& glyph : page.get_glyphs())
+			expected += glyph.character;
+		const Engine engine = load_engine(language.folder, "layout.bin");
+		const Result result(asian_create_ocr_result());
+		ASSERT_EQ(read(engine, result, page.get_image()), ASIAN_OK) << asian_get_last_error(engine.get());
+		EXPECT_LT(count_edits(expected, get_text(result)), expected.size() / 10) << language.folder;
 	}
 }
 

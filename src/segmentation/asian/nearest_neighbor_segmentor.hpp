@@ -83,6 +83,7 @@ private:
 	std::vector<std::int32_t> extract_zone_atoms(ocr::MetaData& metadata);
 	ZoneSegmentor cluster_atoms(
 		const std::vector<std::int32_t>& atoms, common::TextDirection direction, common::LanguageTag language) const;
+	ZoneSegmentor make_zone(const std::vector<std::int32_t>& atoms, common::TextDirection direction, common::LanguageTag language) const;
 	void clean_lines(ZoneSegmentor& zone, common::LanguageTag language) const;
 	static std::vector<FoundLine> list_lines(ZoneSegmentor& zone);
 

@@ -40,12 +40,17 @@ ocr_rnn::TableBorders NearestNeighborSegmentor::take_out_rules()
 	return rules;
 }
 
+// As in the whole page, but without debug files: each part of the page would write over those of the one before.
 std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_lines_of(
 	const std::vector<std::int32_t>& atoms, common::LanguageTag language) const
 {
-	ZoneSegmentor zone = cluster_atoms(atoms, segmented_text.text_direction, language);
+	ZoneSegmentor zone = make_zone(atoms, segmented_text.text_direction, language);
+	zone.join_korean_syllables = language == common::LanguageTag::KOREAN;
+	zone.cluster();
 	zone.compute_best_cut();
-	clean_lines(zone, language);
+	zone.apply_cut();
+	zone.merge_overlapping_lines();
+	zone.remove_noise_clusters();
 	return list_lines(zone);
 }
 

@@ -103,15 +103,22 @@ std::vector<std::int32_t> NearestNeighborSegmentor::extract_zone_atoms(ocr::Meta
 ZoneSegmentor NearestNeighborSegmentor::cluster_atoms(
 	const std::vector<std::int32_t>& atoms, TextDirection direction, LanguageTag language) const
 {
-	ZoneSegmentor zone(direction, settings.readColumnsFromRightToLeft, language, fast_power_function);
+	ZoneSegmentor zone = make_zone(atoms, direction, language);
 	const bool prints = direction == TextDirection::horizontal ? settings.print_lines_or_not : settings.print_columns;
 	if (prints)
 		zone.open_log(get_log_path(get_zone_path(zone)));
-	for (const std::int32_t atom : atoms)
-		zone.create_leaf(atom, segmented_text.atoms[atom].box, count_pixels(atom));
 	zone.cluster();
 	if (prints)
 		draw_zone(zone, "_before");
+	return zone;
+}
+
+ZoneSegmentor NearestNeighborSegmentor::make_zone(
+	const std::vector<std::int32_t>& atoms, TextDirection direction, LanguageTag language) const
+{
+	ZoneSegmentor zone(direction, settings.readColumnsFromRightToLeft, language, fast_power_function);
+	for (const std::int32_t atom : atoms)
+		zone.create_leaf(atom, segmented_text.atoms[atom].box, count_pixels(atom));
 	return zone;
 }
 

@@ -48,9 +48,9 @@ TEST(ImageDrawingTest, Lines)
 
 TEST(ImageDrawingTest, TextIsDrawnByTheLibrary)
 {
-	BasicImage image(40, 60, ImageKind::grey);
+	BasicImage image(50, 80, ImageKind::grey);
 	image.clear_to_white();
-	common::print_text_on_image(image, "日本", {5, 5}, 20, 0);
+	common::print_text_on_image(image, "日本", {5, 5}, 30, 0);
 	image.binarize(127);
 	EXPECT_GT(common::count_black_pixels(image), 100);
 }

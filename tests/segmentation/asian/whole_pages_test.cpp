@@ -114,6 +114,11 @@ TEST(PageRules, AreTablesFramesAndLevelRules)
 		{"a long upright one", {{{100, 100}, {100, 900}}}, 1},
 		{"a box of the size of a character", {{{100, 100}, {400, 100}}, {{100, 100}, {100, 400}}}, 0},
 		{"a frame", {{{100, 100}, {800, 100}}, {{100, 100}, {100, 400}}, {{100, 400}, {800, 400}}}, 3},
+		{"rows of a small table",
+			{{{100, 100}, {700, 100}}, {{100, 160}, {700, 160}}, {{100, 220}, {700, 220}}, {{100, 100}, {100, 220}},
+				{{400, 100}, {400, 160}}, {{700, 100}, {700, 220}}},
+			6},
+		{"a short stroke that ends beside a level rule", {{{100, 100}, {700, 100}}, {{100, 160}, {700, 160}}, {{400, 100}, {400, 140}}}, 2},
 	};
 	for (const auto& [name, rules, nb_kept] : cases) {
 		common::BasicImage page(1000, 1000, common::ImageKind::bitonal);
