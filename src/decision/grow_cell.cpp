@@ -228,10 +228,14 @@ bool EarlyStopOCRResultBuilder::is_parted_from_previous(std::int32_t index) cons
 	return false;
 }
 
-// The recogniser's newest answer is better than nothing.
+// The recogniser's newest answer is better than nothing. An atom that is too wide for a character has none, but the line goes on behind it.
 void EarlyStopOCRResultBuilder::create_fallback_cell(StartPoint& start, const SingleBlobResult* answer)
 {
-	const AtomSpan span = find_cell_span(start.key, 1);
+	AtomSpan span = find_cell_span(start.key, 1);
+	if (span.nb_atoms() == 0) {
+		span.last_pixel = atoms.last_pixel(span.first_atom);
+		++span.end_atom;
+	}
 	const CellImage cell = build_cell_image(span, Despeckle::no);
 	if (cell.nb_pixels == 0)
 		return;
