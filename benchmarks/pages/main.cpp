@@ -26,23 +26,31 @@ BookPrinter make_printer(const sample::Language& language, const Options& option
 	return {texts / (std::string(language.folder) + ".txt"), fonts};
 }
 
-std::vector<MeasuredPage> list_pages(const sample::Language& language, const Options& options)
+std::vector<PageStyle> list_styles(const sample::Language& language, const Options& options)
 {
-	std::vector<MeasuredPage> pages;
+	std::vector<PageStyle> styles;
 	for (const Condition condition : options.conditions) {
 		for (const TextFlow flow : options.flows) {
-			if (flow == TextFlow::columns && language.tag == common::LanguageTag::KOREAN)
-				continue;
-			MeasuredPage page{.style = options.style};
-			page.style.language = language;
-			page.style.condition = condition;
-			page.style.flow = flow;
-			for (unsigned i = 0; i < options.nb_pages; ++i) {
-				page.number = options.first_page + i;
-				pages.push_back(page);
+			for (const Trouble trouble : options.troubles) {
+				PageStyle style = options.style;
+				style.language = language;
+				style.condition = condition;
+				style.flow = flow;
+				style.trouble = trouble;
+				if (flow == TextFlow::lines || language.tag != common::LanguageTag::KOREAN)
+					styles.push_back(style);
 			}
 		}
 	}
+	return styles;
+}
+
+std::vector<MeasuredPage> list_pages(const sample::Language& language, const Options& options)
+{
+	std::vector<MeasuredPage> pages;
+	for (const PageStyle& style : list_styles(language, options))
+		for (unsigned i = 0; i < options.nb_pages; ++i)
+			pages.push_back({.style = style, .number = options.first_page + i});
 	return pages;
 }
 

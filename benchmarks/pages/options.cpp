@@ -40,6 +40,26 @@ sample::Language find_language(std::string_view folder)
 	return choose(folder, languages);
 }
 
+void add_troubles(std::string_view name, std::vector<Trouble>& troubles)
+{
+	std::map<std::string_view, Trouble> named;
+	for (const auto& [its_name, trouble] : all_troubles()) {
+		named[its_name] = trouble;
+		if (name == "all")
+			troubles.push_back(trouble);
+	}
+	if (name != "all")
+		troubles.push_back(choose(name, named));
+}
+
+std::string list_troubles()
+{
+	std::string text;
+	for (const auto& [name, trouble] : all_troubles())
+		text += " " + std::string(name);
+	return text;
+}
+
 struct Option
 {
 	std::string_view name;
@@ -49,7 +69,7 @@ struct Option
 };
 
 constexpr Option all_options[] = {
-	{"--language", "ja|zh-hans|zh-hant|ko", "may be repeated, as the next three; all",
+	{"--language", "ja|zh-hans|zh-hant|ko", "may be repeated, as the next four; all",
 		[](Options& options, std::string_view value) { options.languages.push_back(find_language(value)); }},
 	{"--condition", "clean|scan", "both",
 		[](Options& options, std::string_view value) {
@@ -59,6 +79,8 @@ constexpr Option all_options[] = {
 		[](Options& options, std::string_view value) {
 			options.flows.push_back(choose<TextFlow>(value, {{"lines", TextFlow::lines}, {"columns", TextFlow::columns}}));
 		}},
+	{"--trouble", "NAME|all", "what makes a page hard to read, from the list below; none",
+		[](Options& options, std::string_view value) { add_troubles(value, options.troubles); }},
 	{"--font", "NAME", "of sample_engine/fonts.cpp; those to test with",
 		[](Options& options, std::string_view value) { options.fonts.push_back(sample::find_font(value)); }},
 	{"--text", "help|prose|last-prose", "settings are chosen on prose, and checked on the last one; help",
@@ -132,6 +154,8 @@ Options parse_options(const std::vector<std::string>& arguments)
 		options.conditions = {Condition::clean, Condition::scan};
 	if (options.flows.empty())
 		options.flows = {TextFlow::lines, TextFlow::columns};
+	if (options.troubles.empty())
+		options.troubles = {Trouble::none};
 	return options;
 }
 
@@ -144,7 +168,7 @@ std::string describe_options()
 		line.resize(std::max(column, line.size() + 1), ' ');
 		text += line + std::string(option.help) + "\n";
 	}
-	return text;
+	return text + "troubles:" + list_troubles() + "\n";
 }
 
 }

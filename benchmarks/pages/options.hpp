@@ -14,8 +14,9 @@ struct Options
 	std::vector<sample::Language> languages;
 	std::vector<Condition> conditions;
 	std::vector<sample::TextFlow> flows;
+	std::vector<Trouble> troubles;
 	std::vector<sample::Font> fonts; // a language without one of these has its fonts to test with
-	PageStyle style{};               // of all pages, but for their language, condition and flow
+	PageStyle style{};               // of all pages, but for what is listed above
 	bool has_layouts = false;        // pages in columns and with tables, which take but their language and condition from here
 	unsigned nb_pages = 8;
 	unsigned first_page = 0;

@@ -78,16 +78,17 @@ void print_errors(const std::vector<ReadingError>& errors, std::size_t nb_listed
 std::string get_name(const MeasuredPage& page)
 {
 	const std::string_view kind = page.layout ? page.layout->name : page.style.flow == sample::TextFlow::lines ? "lines" : "columns";
-	return std::string(page.style.language.folder) + (page.style.condition == Condition::clean ? "-clean-" : "-scan-") + std::string(kind);
+	return std::string(page.style.language.folder) + (page.style.condition == Condition::clean ? "-clean-" : "-scan-") + std::string(kind) +
+		(page.style.trouble == Trouble::none ? "" : "-" + std::string(get_name(page.style.trouble)));
 }
 
 Figures print_report(const std::vector<MeasuredPage>& pages, std::size_t nb_listed)
 {
+	constexpr int name_width = 37;
 	Figures figures;
 	std::map<std::string, std::vector<const MeasuredPage*>> groups;
 	for (const MeasuredPage& page : pages)
 		groups[get_name(page)].push_back(&page);
-	const int name_width = pages.front().layout ? 37 : 22;
 	for (const auto& [name, group] : groups) {
 		std::size_t nb_characters = 0;
 		double milliseconds = 0.0;
