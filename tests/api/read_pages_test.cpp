@@ -154,6 +154,28 @@ TEST(ReadPages, ColumnByColumnAndTablesCellByCell)
 	EXPECT_EQ(nb_lines_of_zones, (std::vector<int>{3, 18, 8, 8}));
 }
 
+TEST(ReadPages, LatinWordsInAsianTextKeepTheirBlanks)
+{
+	const std::pair<TextFlow, common::BasicPoint<std::int32_t>> pages[] = {{TextFlow::lines, {80, 80}}, {TextFlow::columns, {1120, 80}}};
+	const Engine engine = load_engine("ja");
+	for (const auto& [flow, corner] : pages) {
+		test_support::TextPage page(1200, 1200);
+		page.write({u"暗号にはpublic keyが必要だ。", u"次にClick here to startを押す。"}, corner,
+			{.font = "IPA Mincho", .latin_font = "Carlito", .flow = flow});
+		const Result result(asian_create_ocr_result());
+		ASSERT_EQ(read(engine, result, page.get_image()), ASIAN_OK) << asian_get_last_error(engine.get());
+		std::u16string words;
+		for (int line = asian_get_first_line(result.get(), asian_get_first_text_zone(result.get(), 0)); line != -1;
+			 line = asian_get_next_line(result.get(), line))
+			for (int word = asian_get_first_word(result.get(), line); word != -1; word = asian_get_next_word(result.get(), word)) {
+				for (int blob = asian_get_first_blob(result.get(), word); blob != -1; blob = asian_get_next_blob(result.get(), blob))
+					words += get_blob_text(result.get(), blob);
+				words += u'|';
+			}
+		EXPECT_EQ(words, u"暗号にはpublic|keyが必要だ。|次にClick|here|to|startを押す。|");
+	}
+}
+
 TEST(ReadPages, PutsABoxAroundEachCharacter)
 {
 	const test_support::TextPage page = draw_page(LanguageTag::JAPANESE, "Noto Sans JP", TextFlow::lines);

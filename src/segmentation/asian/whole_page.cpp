@@ -1,5 +1,6 @@
 #include "segmentation/asian/column_gaps.hpp"
 #include "segmentation/asian/nearest_neighbor_segmentor.hpp"
+#include "segmentation/asian/page_pictures.hpp"
 #include "segmentation/asian/page_rules.hpp"
 
 #include <utility>
@@ -9,8 +10,11 @@ namespace ocr_asian {
 std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_page_lines(
 	common::LanguageTag language, ocr::MetaData& metadata)
 {
-	const ocr_rnn::TableBorders rules = take_out_rules();
-	const std::vector<std::int32_t> atoms = extract_zone_atoms(metadata);
+	common::ImageAsRuns cleaned_page(*segmented_text.binarized_image);
+	const ocr_rnn::TableBorders rules = take_out_rules(cleaned_page);
+	std::vector<std::int32_t> atoms = extract_zone_atoms(metadata);
+	if (take_out_pictures(cleaned_page, atoms))
+		atoms = extract_zone_atoms(metadata);
 	ZoneSegmentor page = cluster_in_best_direction(atoms, language);
 	segmented_text.text_direction = page.get_text_direction();
 
@@ -27,17 +31,32 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_
 	return lines;
 }
 
-ocr_rnn::TableBorders NearestNeighborSegmentor::take_out_rules()
+ocr_rnn::TableBorders NearestNeighborSegmentor::take_out_rules(common::ImageAsRuns& page)
 {
-	common::ImageAsRuns page(*segmented_text.binarized_image);
 	ocr_rnn::TableBorders rules = find_page_rules(page);
 	if (rules.empty())
 		return rules;
 	page.subtract(ocr_rnn::render_table_borders(rules, page.get_width(), page.get_height()), 0, 0);
-	segmented_text.image_without_rules = page.to_basic_image();
-	segmented_text.binarized_image = &segmented_text.image_without_rules;
+	use_cleaned_page(page);
 	segmented_text.bars = list_bars(rules);
 	return rules;
+}
+
+bool NearestNeighborSegmentor::take_out_pictures(common::ImageAsRuns& page, const AtomList& atoms)
+{
+	const common::ImageAsRuns pictures = find_pictures(page, estimate_character_size(segmented_text, atoms));
+	if (pictures.get_height() == 0)
+		return false;
+	page.subtract(pictures, 0, 0);
+	use_cleaned_page(page);
+	segmented_text.atoms = {};
+	return true;
+}
+
+void NearestNeighborSegmentor::use_cleaned_page(const common::ImageAsRuns& page)
+{
+	segmented_text.cleaned_page = page.to_basic_image();
+	segmented_text.binarized_image = &segmented_text.cleaned_page;
 }
 
 // As in the whole page, but without debug files: each part of the page would write over those of the one before.
