@@ -67,11 +67,12 @@ private:
 	};
 
 	// Lines or columns of the zone
-	ZoneSegmentor find_lines(common::LanguageTag language, ocr::MetaData& metadata);
-	ZoneSegmentor find_better_direction(const std::vector<std::int32_t>& atoms, common::LanguageTag language);
+	ZoneSegmentor find_lines(common::LanguageTag language, const common::CancelCheck& cancel_check, ocr::MetaData& metadata);
+	ZoneSegmentor find_better_direction(
+		const std::vector<std::int32_t>& atoms, common::LanguageTag language, const common::CancelCheck& cancel_check);
 	std::vector<std::int32_t> extract_zone_atoms(ocr::MetaData& metadata);
-	ZoneSegmentor cluster_atoms(
-		const std::vector<std::int32_t>& atoms, common::TextDirection direction, common::LanguageTag language) const;
+	ZoneSegmentor cluster_atoms(const std::vector<std::int32_t>& atoms, common::TextDirection direction, common::LanguageTag language,
+		const common::CancelCheck& cancel_check) const;
 	void clean_lines(ZoneSegmentor& zone, common::LanguageTag language) const;
 
 	// Their words and blobs

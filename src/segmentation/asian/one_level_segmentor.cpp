@@ -77,6 +77,7 @@ template <class Tree>
 void GenericOneLevelSegmentor<Tree>::Clustering::run()
 {
 	while (!pairs.empty()) {
+		tree.cancel_check.count_part();
 		const auto [distance, cluster, neighbour] = pairs.top();
 		pairs.pop();
 		if (log != nullptr)

@@ -40,7 +40,7 @@ void remove_dust(std::vector<std::int32_t>& atoms, const common::Pool<AsianBasic
 }
 
 common::SegmentedText& NearestNeighborSegmentor::segment(const common::Image* grey_image, const common::Image& binarized_image,
-	LanguageTag language, const ocr::UserDefinedZones* /*user_zones*/, common::ProgressMonitor& /*monitor*/, ocr::MetaData& metadata)
+	LanguageTag language, const ocr::UserDefinedZones* /*user_zones*/, common::ProgressMonitor& monitor, ocr::MetaData& metadata)
 {
 	if (prepro_functions == nullptr || fast_power_function == nullptr)
 		throw common::TextError("the NearestNeighborSegmentor can't work without its power function");
@@ -48,7 +48,7 @@ common::SegmentedText& NearestNeighborSegmentor::segment(const common::Image* gr
 	segmented_text.clear_segmented_text();
 	segmented_text.binarized_image = &binarized_image;
 	segmented_text.grey_image = grey_image;
-	ZoneSegmentor zone = find_lines(language, metadata);
+	ZoneSegmentor zone = find_lines(language, common::CancelCheck(monitor, 0.0), metadata);
 	segmented_text.text_direction = zone.get_text_direction();
 	clean_lines(zone, language);
 
@@ -57,21 +57,22 @@ common::SegmentedText& NearestNeighborSegmentor::segment(const common::Image* gr
 	return segmented_text;
 }
 
-ZoneSegmentor NearestNeighborSegmentor::find_lines(LanguageTag language, ocr::MetaData& metadata)
+ZoneSegmentor NearestNeighborSegmentor::find_lines(LanguageTag language, const common::CancelCheck& cancel_check, ocr::MetaData& metadata)
 {
 	const std::vector<std::int32_t> atoms = extract_zone_atoms(metadata);
 	if (settings.force_text_direction == TextDirection::unknown)
-		return find_better_direction(atoms, language);
+		return find_better_direction(atoms, language, cancel_check);
 	const bool is_horizontal = settings.force_text_direction == TextDirection::horizontal;
-	ZoneSegmentor zone = cluster_atoms(atoms, is_horizontal ? TextDirection::horizontal : TextDirection::vertical, language);
+	ZoneSegmentor zone = cluster_atoms(atoms, is_horizontal ? TextDirection::horizontal : TextDirection::vertical, language, cancel_check);
 	zone.compute_best_cut();
 	return zone;
 }
 
-ZoneSegmentor NearestNeighborSegmentor::find_better_direction(const std::vector<std::int32_t>& atoms, LanguageTag language)
+ZoneSegmentor NearestNeighborSegmentor::find_better_direction(
+	const std::vector<std::int32_t>& atoms, LanguageTag language, const common::CancelCheck& cancel_check)
 {
-	ZoneSegmentor lines = cluster_atoms(atoms, TextDirection::horizontal, language);
-	ZoneSegmentor columns = cluster_atoms(lines.get_atoms_in_reading_order(), TextDirection::vertical, language);
+	ZoneSegmentor lines = cluster_atoms(atoms, TextDirection::horizontal, language, cancel_check);
+	ZoneSegmentor columns = cluster_atoms(lines.get_atoms_in_reading_order(), TextDirection::vertical, language, cancel_check);
 	const auto compute_cost = [this](ZoneSegmentor& zone) {
 		zone.compute_best_cut();
 		zone.apply_cut();
@@ -97,9 +98,10 @@ std::vector<std::int32_t> NearestNeighborSegmentor::extract_zone_atoms(ocr::Meta
 }
 
 ZoneSegmentor NearestNeighborSegmentor::cluster_atoms(
-	const std::vector<std::int32_t>& atoms, TextDirection direction, LanguageTag language) const
+	const std::vector<std::int32_t>& atoms, TextDirection direction, LanguageTag language, const common::CancelCheck& cancel_check) const
 {
 	ZoneSegmentor zone(direction, settings.readColumnsFromRightToLeft, language, fast_power_function);
+	zone.cancel_check = cancel_check;
 	const bool prints = direction == TextDirection::horizontal ? settings.print_lines_or_not : settings.print_columns;
 	if (prints)
 		zone.log_path = get_log_path(get_zone_path(zone));
