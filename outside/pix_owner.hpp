@@ -22,5 +22,17 @@ inline l_uint32* get_line(const PixOwner& pix, std::int32_t y)
 	return get_line(pix.get(), y);
 }
 
-// Leptonica tells its errors to the host's console, where nobody expects them.
-inline const l_int32 former_leptonica_severity = setMsgSeverity(L_SEVERITY_NONE);
+// Leptonica tells its errors to the host's console, where nobody expects them. Each library that uses it raises the level from which on it
+// does so, and lowers it again when it is unloaded.
+class QuietLeptonica
+{
+public:
+	QuietLeptonica() { raise_level(L_SEVERITY_NONE); }
+	~QuietLeptonica() { raise_level(-L_SEVERITY_NONE); }
+	QuietLeptonica(const QuietLeptonica&) = delete;
+	QuietLeptonica& operator=(const QuietLeptonica&) = delete;
+
+private:
+	static void raise_level(l_int32 difference) { setMsgSeverity(setMsgSeverity(L_SEVERITY_NONE) + difference); }
+};
+inline const QuietLeptonica quiet_leptonica;

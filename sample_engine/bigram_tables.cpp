@@ -2,7 +2,6 @@
 
 #include "foundation/text/utf8.hpp"
 #include "foundation/util/paths.hpp"
-#include "foundation/util/text_error.hpp"
 #include "sample_engine/hash_tables.hpp"
 #include "sample_engine/help_texts.hpp"
 #include "sample_engine/made_files.hpp"
@@ -10,7 +9,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <fstream>
 #include <iostream>
 #include <map>
 
@@ -47,11 +45,10 @@ float divide(std::int64_t part, std::int64_t whole)
 void write_texts(const std::filesystem::path& path, const std::vector<std::u16string>& paragraphs)
 {
 	common::create_directories(path.parent_path());
-	std::ofstream file(path, std::ios::binary);
+	std::string lines;
 	for (const std::u16string& paragraph : paragraphs)
-		file << common::encode_utf8(paragraph) << '\n';
-	if (!file.flush())
-		throw common::TextError("could not write " + path.string());
+		lines += common::encode_utf8(paragraph) + '\n';
+	write_file(path, lines);
 }
 
 void make_bigram_table_of(const Language& language, const std::filesystem::path& data)

@@ -25,8 +25,13 @@ void make_if_changed(const std::filesystem::path& record, const std::string& ori
 	std::filesystem::remove(record);
 	common::create_directories(record.parent_path());
 	make();
-	if (!(std::ofstream(record) << origin).flush())
-		throw common::TextError("could not write " + record.string());
+	write_file(record, origin);
+}
+
+void write_file(const std::filesystem::path& path, std::string_view content)
+{
+	if (!(std::ofstream(path, std::ios::binary) << content).flush())
+		throw common::TextError("could not write " + path.string());
 }
 
 }

@@ -2,11 +2,13 @@
 // Nothing is trained with the fonts that are named; settings are chosen on pages printed in them.
 #include "foundation/util/paths.hpp"
 #include "foundation/util/text_error.hpp"
+#include "sample_engine/asian_shapes.hpp"
 #include "sample_engine/bigram_tables.hpp"
 #include "sample_engine/dictionaries.hpp"
 #include "sample_engine/engine_files.hpp"
 #include "sample_engine/font_metrics.hpp"
 #include "sample_engine/korean_words.hpp"
+#include "sample_engine/latin_files.hpp"
 #include "sample_engine/power_function.hpp"
 #include "sample_engine/smoothed_bigrams.hpp"
 
@@ -44,11 +46,13 @@ int main(int argument_count, char** arguments)
 		common::create_directories(data);
 		lock_folder(data);
 		sample::make_dictionaries(data, fonts_left_out);
+		sample::make_asian_shapes(data, fonts_left_out);
 		sample::make_power_function(data);
 		sample::make_bigram_tables(data);
 		sample::make_smoothed_bigrams(data);
 		sample::make_font_metrics(data, fonts_left_out);
 		sample::make_korean_words(data);
+		sample::make_latin_files(data);
 		sample::make_engine_files(data);
 	} catch (const std::exception& error) {
 		std::cerr << "make_sample_engine: " << error.what() << '\n';

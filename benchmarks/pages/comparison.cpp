@@ -120,6 +120,21 @@ std::vector<ReadCharacter> put_in_order(std::vector<ReadCharacter> read, const B
 	return read;
 }
 
+// What was read in the picture goes to the end, as it stands in the truth.
+std::vector<ReadCharacter> put_picture_last(std::vector<ReadCharacter> read, const BookPage& page)
+{
+	if (!page.picture)
+		return read;
+	const auto picture = std::stable_partition(read.begin(), read.end(), [&](const ReadCharacter& character) {
+		const BasicPoint<double> middle = get_middle(character.box);
+		return !is_inside(Box{middle.x, middle.y, middle.x, middle.y}, *page.picture);
+	});
+	std::stable_sort(picture, read.end(), [&](const ReadCharacter& a, const ReadCharacter& b) {
+		return find_line_at(get_middle(a.box), page) < find_line_at(get_middle(b.box), page);
+	});
+	return read;
+}
+
 bool is_cell_of(const Box& box, const Box& ink)
 {
 	constexpr double tolerance = 6.0; // pixels
@@ -160,8 +175,9 @@ std::vector<ReadingError> list_errors(const std::vector<Pair>& pairs)
 
 std::vector<ReadingError> find_errors(const BookPage& page, const ReadPage& read)
 {
-	std::vector<ReadingError> errors = list_errors(align(page.text, read.text));
-	const std::vector<ReadCharacter> in_order = put_in_order(read.text, page);
+	const std::vector<ReadCharacter> text = put_picture_last(read.text, page);
+	std::vector<ReadingError> errors = list_errors(align(page.text, text));
+	const std::vector<ReadCharacter> in_order = put_in_order(text, page);
 	std::vector<ReadingError> others = list_errors(align(page.text, in_order));
 	if (others.size() >= errors.size())
 		return errors;

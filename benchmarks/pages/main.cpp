@@ -26,19 +26,43 @@ BookPrinter make_printer(const sample::Language& language, const Options& option
 	return {texts / (std::string(language.folder) + ".txt"), fonts};
 }
 
+std::vector<PageStyle> list_styles(const sample::Language& language, const Options& options)
+{
+	std::vector<PageStyle> styles;
+	for (const Condition condition : options.conditions) {
+		for (const TextFlow flow : options.flows) {
+			for (const Trouble trouble : options.troubles) {
+				PageStyle style = options.style;
+				style.language = language;
+				style.condition = condition;
+				style.flow = flow;
+				style.trouble = trouble;
+				if (flow == TextFlow::lines || language.tag != common::LanguageTag::KOREAN)
+					styles.push_back(style);
+			}
+		}
+	}
+	return styles;
+}
+
 std::vector<MeasuredPage> list_pages(const sample::Language& language, const Options& options)
 {
 	std::vector<MeasuredPage> pages;
+	for (const PageStyle& style : list_styles(language, options))
+		for (unsigned i = 0; i < options.nb_pages; ++i)
+			pages.push_back({.style = style, .number = options.first_page + i});
+	return pages;
+}
+
+std::vector<MeasuredPage> list_laid_out_pages(const sample::Language& language, const Options& options)
+{
+	std::vector<MeasuredPage> pages;
 	for (const Condition condition : options.conditions) {
-		for (const TextFlow flow : options.flows) {
-			if (flow == TextFlow::columns && language.tag == common::LanguageTag::KOREAN)
-				continue;
-			MeasuredPage page{.style = options.style};
-			page.style.language = language;
-			page.style.condition = condition;
-			page.style.flow = flow;
-			for (unsigned i = 0; i < options.nb_pages; ++i) {
-				page.number = options.first_page + i;
+		for (const Layout& layout : list_layouts(language.tag)) {
+			MeasuredPage page{.style = {.language = language, .condition = condition, .flow = layout.page.flow}, .layout = layout};
+			pages.push_back(page);
+			if (condition == Condition::scan) {
+				page.number = 1;
 				pages.push_back(page);
 			}
 		}
@@ -46,29 +70,37 @@ std::vector<MeasuredPage> list_pages(const sample::Language& language, const Opt
 	return pages;
 }
 
+BookPage print(const MeasuredPage& measured, const BookPrinter& printer)
+{
+	constexpr double degrees[] = {-0.8, 0.5}; // of scanned layouts
+	if (!measured.layout)
+		return printer.print(measured.number, measured.style);
+	return measured.style.condition == Condition::clean ? print(*measured.layout) : print_scan(*measured.layout, degrees[measured.number]);
+}
+
 void measure(MeasuredPage& measured, const PageReader& reader, const BookPrinter& printer, const std::filesystem::path& pictures)
 {
-	const BookPage page = printer.print(measured.number, measured.style);
-	const ReadPage read = reader.read(page.image, has_spaces(measured.style.language.tag));
+	const BookPage page = print(measured, printer);
+	const ReadPage read = reader.read(page.image, measured.layout ? Spaces::none : get_counted_spaces(measured.style));
 	measured.nb_characters = page.text.size();
 	measured.milliseconds = read.milliseconds;
 	measured.errors = find_errors(page, read);
 	if (!pictures.empty()) {
-		const std::string name = get_name(measured.style) + "-" + std::to_string(measured.number) + ".png";
+		const std::string name = get_name(measured) + "-" + std::to_string(measured.number) + ".png";
 		draw_picture(pictures / name, page, measured.style, read, measured.errors);
 	}
 }
 
-void measure(const sample::Language& language, const Options& options)
+bool measure(const sample::Language& language, const Options& options) // whether the least figures are reached
 {
 	const BookPrinter printer = make_printer(language, options);
 	const PageReader reader(options.data / language.folder / "engine.bin");
-	std::vector<MeasuredPage> pages = list_pages(language, options);
+	std::vector<MeasuredPage> pages = options.has_layouts ? list_laid_out_pages(language, options) : list_pages(language, options);
 	if (pages.empty())
-		return;
+		return true;
 	if (options.measures_speed) {
 		measure_speed(reader, printer, pages.front().style, options.nb_threads);
-		return;
+		return true;
 	}
 	common::create_directories(options.pictures);
 	std::vector<PageReader> readers;
@@ -76,7 +108,8 @@ void measure(const sample::Language& language, const Options& options)
 		readers.push_back(reader.clone());
 	sample::for_each_index(pages.size(), options.nb_threads,
 		[&](std::size_t page, unsigned thread) { measure(pages[page], readers[thread], printer, options.pictures); });
-	print_report(pages, options.nb_errors);
+	const Figures figures = print_report(pages, options.nb_errors);
+	return options.limits.empty() || reach_limits(figures, options.limits);
 }
 
 }
@@ -95,14 +128,14 @@ int main(int argument_count, char** arguments)
 		std::cerr << error.what() << '\n' << describe_options();
 		return 2;
 	}
-	bool is_complete = true;
+	bool is_well = true;
 	for (const sample::Language& language : options.languages) {
 		try {
-			measure(language, options);
+			is_well = measure(language, options) && is_well;
 		} catch (const std::exception& error) {
 			std::cerr << language.folder << ": " << error.what() << '\n';
-			is_complete = false;
+			is_well = false;
 		}
 	}
-	return is_complete ? 0 : 1;
+	return is_well ? 0 : 1;
 }

@@ -40,6 +40,26 @@ sample::Language find_language(std::string_view folder)
 	return choose(folder, languages);
 }
 
+void add_troubles(std::string_view name, std::vector<Trouble>& troubles)
+{
+	std::map<std::string_view, Trouble> named;
+	for (const auto& [its_name, trouble] : all_troubles()) {
+		named[its_name] = trouble;
+		if (name == "all")
+			troubles.push_back(trouble);
+	}
+	if (name != "all")
+		troubles.push_back(choose(name, named));
+}
+
+std::string list_troubles()
+{
+	std::string text;
+	for (const auto& [name, trouble] : all_troubles())
+		text += " " + std::string(name);
+	return text;
+}
+
 struct Option
 {
 	std::string_view name;
@@ -49,7 +69,7 @@ struct Option
 };
 
 constexpr Option all_options[] = {
-	{"--language", "ja|zh-hans|zh-hant|ko", "may be repeated, as the next three; all",
+	{"--language", "ja|zh-hans|zh-hant|ko", "may be repeated, as the next four; all",
 		[](Options& options, std::string_view value) { options.languages.push_back(find_language(value)); }},
 	{"--condition", "clean|scan", "both",
 		[](Options& options, std::string_view value) {
@@ -59,12 +79,18 @@ constexpr Option all_options[] = {
 		[](Options& options, std::string_view value) {
 			options.flows.push_back(choose<TextFlow>(value, {{"lines", TextFlow::lines}, {"columns", TextFlow::columns}}));
 		}},
+	{"--trouble", "NAME|all", "what makes a page hard to read, from the list below; none",
+		[](Options& options, std::string_view value) { add_troubles(value, options.troubles); }},
 	{"--font", "NAME", "of sample_engine/fonts.cpp; those to test with",
 		[](Options& options, std::string_view value) { options.fonts.push_back(sample::find_font(value)); }},
-	{"--text", "help|prose|last-prose", "settings are chosen on prose, and checked on the last one; help",
+	{"--latin-font", "NAME", "for Latin characters, whose blanks count then; that of the others",
+		[](Options& options, std::string_view value) { options.style.latin_font = sample::find_font(value).name; }},
+	{"--text", "help|prose|last-prose|mixed",
+		"settings are chosen on prose, and checked on the last one; mixed is Japanese with English; help",
 		[](Options& options, std::string_view value) {
-			options.texts =
-				choose<const char*>(value, {{"help", ""}, {"prose", ASIAN_OCR_PROSE}, {"last-prose", ASIAN_OCR_PROSE "/last_check"}});
+			options.texts = choose<const char*>(value,
+				{{"help", ""}, {"prose", ASIAN_OCR_PROSE}, {"last-prose", ASIAN_OCR_PROSE "/last_check"},
+					{"mixed", ASIAN_OCR_PROSE "/mixed"}});
 		}},
 	{"--points", "N", "size of the text; 10",
 		[](Options& options, std::string_view value) { options.style.points = static_cast<int>(parse_number(value)); }},
@@ -73,6 +99,10 @@ constexpr Option all_options[] = {
 	{"--heading", "yes|no", "a line of double size above the text; no",
 		[](Options& options, std::string_view value) {
 			options.style.has_heading = choose<bool>(value, {{"yes", true}, {"no", false}});
+		}},
+	{"--columns", "yes|no", "pages in columns, in tiers and with tables, a few of each language, in place of book pages; no",
+		[](Options& options, std::string_view value) {
+			options.has_layouts = choose<bool>(value, {{"yes", true}, {"no", false}});
 		}},
 	{"--ink", "N", "grey level of the text; 0",
 		[](Options& options, std::string_view value) { options.style.tones.ink = parse_number(value); }},
@@ -95,6 +125,8 @@ constexpr Option all_options[] = {
 		[](Options& options, std::string_view value) { options.nb_errors = parse_number(value); }},
 	{"--pictures", "FOLDER", "where each page is drawn with what was read there; nowhere",
 		[](Options& options, std::string_view value) { options.pictures = value; }},
+	{"--limits", "FILE", "least figures for each kind of page, an error when one isn't reached; none",
+		[](Options& options, std::string_view value) { options.limits = read_limits(value); }},
 	{"--measure", "text|speed", "speed: time, threads and memory; text",
 		[](Options& options, std::string_view value) {
 			options.measures_speed = choose<bool>(value, {{"text", false}, {"speed", true}});
@@ -126,6 +158,8 @@ Options parse_options(const std::vector<std::string>& arguments)
 		options.conditions = {Condition::clean, Condition::scan};
 	if (options.flows.empty())
 		options.flows = {TextFlow::lines, TextFlow::columns};
+	if (options.troubles.empty())
+		options.troubles = {Trouble::none};
 	return options;
 }
 
@@ -138,7 +172,7 @@ std::string describe_options()
 		line.resize(std::max(column, line.size() + 1), ' ');
 		text += line + std::string(option.help) + "\n";
 	}
-	return text;
+	return text + "troubles:" + list_troubles() + "\n";
 }
 
 }

@@ -1,9 +1,11 @@
 #include "benchmarks/pages/report.hpp"
 
 #include "foundation/text/utf8.hpp"
+#include "foundation/util/text_error.hpp"
 
 #include <algorithm>
 #include <cstdio>
+#include <fstream>
 #include <map>
 
 namespace pages {
@@ -73,17 +75,20 @@ void print_errors(const std::vector<ReadingError>& errors, std::size_t nb_listed
 
 }
 
-std::string get_name(const PageStyle& style)
+std::string get_name(const MeasuredPage& page)
 {
-	return std::string(style.language.folder) + (style.condition == Condition::clean ? "-clean" : "-scan") +
-		(style.flow == sample::TextFlow::lines ? "-lines" : "-columns");
+	const std::string_view kind = page.layout ? page.layout->name : page.style.flow == sample::TextFlow::lines ? "lines" : "columns";
+	return std::string(page.style.language.folder) + (page.style.condition == Condition::clean ? "-clean-" : "-scan-") + std::string(kind) +
+		(page.style.trouble == Trouble::none ? "" : "-" + std::string(get_name(page.style.trouble)));
 }
 
-void print_report(const std::vector<MeasuredPage>& pages, std::size_t nb_listed)
+Figures print_report(const std::vector<MeasuredPage>& pages, std::size_t nb_listed)
 {
+	constexpr int name_width = 37;
+	Figures figures;
 	std::map<std::string, std::vector<const MeasuredPage*>> groups;
 	for (const MeasuredPage& page : pages)
-		groups[get_name(page.style)].push_back(&page);
+		groups[get_name(page)].push_back(&page);
 	for (const auto& [name, group] : groups) {
 		std::size_t nb_characters = 0;
 		double milliseconds = 0.0;
@@ -96,11 +101,42 @@ void print_report(const std::vector<MeasuredPage>& pages, std::size_t nb_listed)
 		const auto nb_errors =
 			std::count_if(errors.begin(), errors.end(), [](const ReadingError& error) { return error.kind != ErrorKind::width; });
 		const double wrong = static_cast<double>(nb_errors) / static_cast<double>(std::max<std::size_t>(nb_characters, 1));
-		std::printf("%-22s %6.2f %% of %zu characters, %.0f ms a page\n", name.c_str(), 100.0 * (1.0 - wrong), nb_characters,
+		figures[name] = 100.0 * (1.0 - wrong);
+		std::printf("%-*s %6.2f %% of %zu characters, %.0f ms a page\n", name_width, name.c_str(), figures[name], nb_characters,
 			milliseconds / static_cast<double>(group.size()));
 		print_errors(errors, nb_listed);
 	}
 	std::fflush(stdout);
+	return figures;
+}
+
+Figures read_limits(const std::filesystem::path& path)
+{
+	std::ifstream file(path);
+	Figures limits;
+	std::string name;
+	double least = 0.0;
+	while (file >> name >> least)
+		limits[name] = least;
+	if (limits.empty() || !file.eof())
+		throw common::TextError("no list of least figures: " + path.string());
+	return limits;
+}
+
+bool reach_limits(const Figures& figures, const Figures& limits)
+{
+	bool all_reach = true;
+	for (const auto& [name, figure] : figures) {
+		const auto limit = limits.find(name);
+		if (limit != limits.end() && figure >= limit->second)
+			continue;
+		all_reach = false;
+		if (limit == limits.end())
+			std::printf("%s has no least figure\n", name.c_str());
+		else
+			std::printf("%s stays below %.1f %%\n", name.c_str(), limit->second);
+	}
+	return all_reach;
 }
 
 }

@@ -15,13 +15,6 @@ namespace ocr {
 
 namespace {
 
-void check_kind(common::ImageKind kind)
-{
-	using enum common::ImageKind;
-	if (kind != bitonal && kind != grey && kind != colour)
-		throw common::TextError("a page can't be read : images of kind " + std::to_string(static_cast<int>(kind)) + " have no pixels");
-}
-
 std::int32_t scale_side(std::int32_t side, double factor)
 {
 	constexpr std::int32_t shortest_side = 2; // that can be resampled
@@ -54,7 +47,7 @@ void write_debug_images(const PreparedPage& page, const DecisionEngineSettings& 
 PreparedPage prepare_read_image(
 	const common::Image& source, const DecisionEngineSettings& settings, const common::PreproFunctionTable& functions)
 {
-	check_kind(source.get_type());
+	common::require_pixels(source);
 	std::shared_ptr<const common::Image> page(std::shared_ptr<void>(), &source); // not owned
 	if (settings.change_image_size)
 		page = std::make_shared<common::BasicImage>(scale(*page, settings.scale_factor));

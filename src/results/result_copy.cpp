@@ -126,6 +126,7 @@ private:
 				lines.push_back(line);
 		}
 		const IdMap line_copies = copy_lines(lines);
+		record.first_line = line_copies[source.get_first_line(zone)];
 		record.first_row = copy_rows(zone, copy_cells(cells, line_copies), line_copies);
 		record.first_col = copy_columns(zone);
 	}

@@ -100,12 +100,14 @@ public:
 	void set_text_direction(common::TextDirection new_direction) override { direction = new_direction; }
 	void set_despeckle_parameters(std::int32_t /*min_distance*/, std::int32_t max_pixels) override { max_speck = max_pixels; }
 	void set_lines_removal(bool horizontal, bool vertical) override { removes_rules = horizontal && vertical; }
+	void set_whole_pages(bool whole_pages) override { reads_whole_pages = whole_pages; }
 
 	BlockText text;
 	common::TextDirection direction = common::TextDirection::horizontal;
 	std::filesystem::path debug_directory;
 	std::int32_t max_speck = 0;
 	bool removes_rules = false;
+	bool reads_whole_pages = false;
 
 private:
 	void add_line(std::int32_t line, const common::Image& page)

@@ -108,15 +108,16 @@ TEST(LookAlikes, LeaveANeighbourOfSeveralCharactersAlone)
 	EXPECT_EQ(result.get_line_text(0), u"ロ口ロロ");
 }
 
-TEST(PointSizes, AreMeasuredAcrossTheLine)
+TEST(PointSizes, AreThoseOfTheLargestCharacterAcrossTheLine)
 {
 	ocr::BasicOCRResult result;
 	const std::int32_t lines = add_text_zone(result, {u"ab c"});
 	const std::int32_t columns = add_text_zone(result, {u"de"});
 	result.set_text_direction(columns, common::TextDirection::vertical);
-	result.set_line_coordinates(result.get_first_line(lines), {1000, 38, 0, 0});
-	result.set_line_coordinates(result.get_first_line(columns), {50, 1000, 0, 0});
+	result.set_line_coordinates(result.get_first_line(lines), {1000, 70, 0, 0}); // tilted
 	const std::int32_t blob = result.get_first_blob(result.get_first_word(result.get_first_line(lines)));
+	result.blobs[blob].coordinates = {40, 40, 0, 2};
+	result.blobs[result.get_first_blob(result.get_first_word(result.get_first_line(columns)))].coordinates = {50, 100, 0, 0};
 	const std::int32_t other = readings::add_alternative(result, blob, u"x", 0.4, result.get_next_blob(blob));
 
 	ocr::set_point_sizes(result, {600.0, 300.0});

@@ -24,6 +24,16 @@ TEST(JoinUnspacedWordsTest, JoinsWhatNoSpaceParts)
 	}
 }
 
+TEST(JoinUnspacedWordsTest, JoinsThoseOfTablesToo)
+{
+	ocr::BasicOCRResult result;
+	result.filter_spaces_between_asian_chars = true;
+	const std::int32_t table = add_table_zone(result, {{u"漢 字", {}, {}}}, 1, 1);
+	result.join_unspaced_words();
+	const std::int32_t cell = result.get_first_cell_in_row(result.get_first_row(table));
+	EXPECT_EQ(result.get_word_text(result.get_first_word(result.get_first_line_in_cell(cell))), u"漢字");
+}
+
 TEST(MergeNextWordTest, LeadsEveryReadingOnToTheNextWord)
 {
 	ocr::BasicOCRResult result;

@@ -28,7 +28,7 @@ bool matches(std::u16string_view wanted, const char* name)
 
 }
 
-FontFaceCache::FontFaceCache() : functions(get_freetype_table()), library(init_freetype(functions), functions.FT_Done_FreeType) {}
+FontFaceCache::FontFaceCache() : functions(get_freetype_table()), library(init_freetype(functions), functions.FT_Done_FreeType.function) {}
 
 FontFaceCache::~FontFaceCache() = default;
 
@@ -53,7 +53,7 @@ FT_Long FontFaceCache::count_faces(const std::filesystem::path& font_file) const
 	FT_Face face = nullptr;
 	if (functions.FT_New_Face(library.get(), font_file.c_str(), 0, &face) != 0)
 		throw TextError("Could not load the font: " + font_file.string());
-	return FaceOwner(face, functions.FT_Done_Face)->num_faces;
+	return FaceOwner(face, functions.FT_Done_Face.function)->num_faces;
 }
 
 FT_Face FontFaceCache::get_face(const std::filesystem::path& font_file, FT_Long index)
@@ -79,7 +79,7 @@ FontFaceCache::FaceOwner FontFaceCache::open_face(const std::filesystem::path& f
 		throw TextError(place +
 			"the font file could not be opened or read, or is simply broken \nnote that we do not support unicode path names on windows");
 
-	FaceOwner face(opened, functions.FT_Done_Face);
+	FaceOwner face(opened, functions.FT_Done_Face.function);
 	if (functions.FT_Set_Char_Size(face.get(), 0, size, resolution, resolution) != 0)
 		throw TextError("error in free type library: \nproblem setting font size");
 	if (functions.FT_Select_Charmap(face.get(), FT_ENCODING_UNICODE) != 0)

@@ -60,12 +60,6 @@ const SingleBlobResult& SingleCharRecognizerWithClustering::recognize_from_image
 			image, features, monitor, metadata, &candidates, find_nb_compared_features(*used_extractor.sub_extractor, features));
 }
 
-std::shared_ptr<OCRResult> SingleCharRecognizerWithClustering::read(
-	const common::Image& image, common::ProgressMonitor& monitor, MetaData& metadata)
-{
-	return copy_as_page(recognize_from_image(image, monitor, metadata, true, nullptr, nullptr));
-}
-
 std::vector<ClusterMatch> SingleCharRecognizerWithClustering::find_matches(bool accept_rotated) const
 {
 	if (accurate_first_pass)
@@ -120,11 +114,6 @@ void SingleCharRecognizerWithClustering::attach_ressources(
 	used_extractor.set_matrix_container(feature_tree);
 }
 
-common::LanguageTag SingleCharRecognizerWithClustering::get_nth_language(std::int32_t n) const
-{
-	return get_language(languages, n);
-}
-
 void SingleCharRecognizerWithClustering::set_text_direction(common::TextDirection direction)
 {
 	if (sub_single_char_recognizer)
@@ -156,11 +145,6 @@ void SingleCharRecognizerWithClustering::set_print_debug_log(bool print)
 	print_debug_log = print;
 	if (sub_single_char_recognizer)
 		sub_single_char_recognizer->set_print_debug_log(print);
-}
-
-std::filesystem::path SingleCharRecognizerWithClustering::get_log_folder() const
-{
-	return debug_log_dir / std::to_string(current_char_index);
 }
 
 void SingleCharRecognizerWithClustering::log_image(const common::Image& image) const

@@ -123,12 +123,6 @@ const SingleBlobResult& FeatureBasedSingleCharRecognizer::recognize_from_feature
 	return result;
 }
 
-std::shared_ptr<OCRResult> FeatureBasedSingleCharRecognizer::read(
-	const common::Image& image, common::ProgressMonitor& monitor, MetaData& metadata)
-{
-	return copy_as_page(recognize_from_image(image, monitor, metadata, true, nullptr, nullptr));
-}
-
 FeatureBasedSingleCharRecognizer::Matches FeatureBasedSingleCharRecognizer::find_matches(
 	const std::vector<std::int32_t>& features, const std::vector<RotatableChar>* chars_to_try, std::optional<std::int32_t> nb_features)
 {
@@ -225,11 +219,6 @@ void FeatureBasedSingleCharRecognizer::attach_ressources(
 	ressources_attached = true;
 }
 
-common::LanguageTag FeatureBasedSingleCharRecognizer::get_nth_language(std::int32_t n) const
-{
-	return get_language(languages, n);
-}
-
 void FeatureBasedSingleCharRecognizer::set_text_direction(common::TextDirection direction)
 {
 	text_direction = direction;
@@ -262,11 +251,6 @@ void FeatureBasedSingleCharRecognizer::set_debug_log_directory(const std::filesy
 	debug_log_dir = directory;
 	if (sub_recognizer)
 		sub_recognizer->set_debug_log_directory(directory);
-}
-
-std::filesystem::path FeatureBasedSingleCharRecognizer::get_log_folder() const
-{
-	return debug_log_dir / std::to_string(current_char_index);
 }
 
 void FeatureBasedSingleCharRecognizer::log_features(const std::vector<std::int32_t>& features) const

@@ -87,12 +87,6 @@ const SingleBlobResult& SimilarCharactersFeatureBasedSingleCharRecognizer::recog
 	return result;
 }
 
-std::shared_ptr<OCRResult> SimilarCharactersFeatureBasedSingleCharRecognizer::read(
-	const common::Image& image, common::ProgressMonitor& monitor, MetaData& metadata)
-{
-	return copy_as_page(recognize_from_image(image, monitor, metadata, true, nullptr, nullptr));
-}
-
 // The first character that is found in place of `first`, else that itself
 RotatableChar SimilarCharactersFeatureBasedSingleCharRecognizer::find_winner(
 	const common::Image& image, RotatableChar first, std::ostream& log)
@@ -179,11 +173,6 @@ void SimilarCharactersFeatureBasedSingleCharRecognizer::attach_ressources(
 	differentiation = own_manager.get_similar_characters_differentiation(find(confusing_table_file));
 	used_extractor.attach_ressources(search_path, require(own_manager.extractor_manager, "extractor"));
 	result = FeatureBasedSingleCharResult(used_extractor.get_nb_features());
-}
-
-common::LanguageTag SimilarCharactersFeatureBasedSingleCharRecognizer::get_nth_language(std::int32_t n) const
-{
-	return get_language(languages, n);
 }
 
 void SimilarCharactersFeatureBasedSingleCharRecognizer::set_text_direction(common::TextDirection direction)

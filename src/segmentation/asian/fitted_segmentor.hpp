@@ -33,6 +33,7 @@ public:
 	void set_text_direction(common::TextDirection direction) override { inner().set_text_direction(direction); }
 	void set_despeckle_parameters(std::int32_t min_distance, std::int32_t max_pixels) override;
 	void set_lines_removal(bool horizontal, bool vertical) override { inner().set_lines_removal(horizontal, vertical); }
+	void set_whole_pages(bool whole_pages) override { inner().set_whole_pages(whole_pages); }
 
 	std::shared_ptr<common::TextSegmentor> sub_segmentor;
 	FitFunction word_fit_function_;

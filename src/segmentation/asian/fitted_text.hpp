@@ -8,7 +8,7 @@
 
 namespace ocr_asian {
 
-// Another text with fitted probabilities. It shows neither the bars of that text nor what only some have to tell of their atoms.
+// Another text with fitted probabilities. It doesn't show what only some texts have to tell of their atoms.
 class FittedSegmentedText : public common::SegmentedText
 {
 public:
@@ -52,6 +52,11 @@ public:
 	std::int32_t get_atom_nb_pixels(std::int32_t atom) const override { return text.get_atom_nb_pixels(atom); }
 	const common::BasicImage& get_atom_image(std::int32_t atom) const override { return text.get_atom_image(atom); }
 	common::Box get_atom_box(std::int32_t atom) const override { return text.get_atom_box(atom); }
+
+	std::int32_t get_first_bar() const override { return text.get_first_bar(); }
+	std::int32_t get_next_bar(std::int32_t bar) const override { return text.get_next_bar(bar); }
+	common::Box get_bar_box(std::int32_t bar) const override { return text.get_bar_box(bar); }
+	common::StraightLine get_straight_line(std::int32_t bar) const override { return text.get_straight_line(bar); }
 
 	const common::Image* get_binarized_image() const override { return text.get_binarized_image(); }
 	const common::Image* get_grey_image() const override { return text.get_grey_image(); }

@@ -20,11 +20,11 @@ bool is_no_text(const common::Box& box)
 
 }
 
-void NearestNeighborSegmentor::build_lines(ZoneSegmentor& zone, common::LanguageTag language)
+void NearestNeighborSegmentor::build_lines(const std::vector<FoundLine>& lines, common::LanguageTag language)
 {
 	std::int32_t previous = -1;
-	for (const std::int32_t cluster : zone.get_cut()) {
-		const std::int32_t line = build_line(zone, cluster, language);
+	for (const FoundLine& found_line : lines) {
+		const std::int32_t line = build_line(found_line, language);
 		if (line < 0)
 			continue;
 		if (previous >= 0)
@@ -34,11 +34,11 @@ void NearestNeighborSegmentor::build_lines(ZoneSegmentor& zone, common::Language
 }
 
 // Answers -1 for what is no text.
-std::int32_t NearestNeighborSegmentor::build_line(const ZoneSegmentor& zone, std::int32_t cluster, common::LanguageTag language)
+std::int32_t NearestNeighborSegmentor::build_line(const FoundLine& found_line, common::LanguageTag language)
 {
-	const common::Box& box = zone[cluster].representative_box;
-	AsianBasicSegmentedLine line = {.box = box, .dropcap_line = zone[cluster].is_separate};
-	const std::vector<std::int32_t> atoms = renew_atoms(zone.get_atoms(cluster), line);
+	const common::Box& box = found_line.box;
+	AsianBasicSegmentedLine line = {.box = box, .dropcap_line = found_line.is_separate};
+	const std::vector<std::int32_t> atoms = renew_atoms(found_line.atoms, line);
 	if (atoms.size() == 1 && is_no_text(box))
 		return -1;
 	WordSegmentor words = find_words(atoms, box, language);
@@ -82,7 +82,7 @@ WordSegmentor NearestNeighborSegmentor::find_words(
 	words.union_box_weight = 0.1;
 	words.order_by_centre_only = true;
 	if (settings.print_words_or_not)
-		words.log_path = get_log_path(settings.file_path_for_words, suffix.str());
+		words.open_log(get_log_path(settings.file_path_for_words, suffix.str()));
 	for (const std::int32_t atom : atoms)
 		words.create_leaf(atom, segmented_text.atoms[atom].box, count_pixels(atom));
 	words.cluster();

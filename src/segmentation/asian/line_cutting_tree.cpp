@@ -95,10 +95,10 @@ double LineCuttingTree::compute_space_threshold()
 
 	const double threshold = is_korean ? std::max(threshold_between_classes(distances), narrowest_blank * get_character_width())
 									   : word_gap_factor * get_character_width();
-	if (std::ostream* out = get_log()) {
-		*out << "std dev = " << standard_deviation(distances) << std::endl;
-		*out << "mean = " << pairwise_mean(distances) << std::endl;
-		*out << (is_korean ? "threshold (otsu) for korean = " : "threshold (otsu) = ") << threshold << std::endl;
+	if (log) {
+		log("std dev = ", standard_deviation(distances));
+		log("mean = ", pairwise_mean(distances));
+		log(is_korean ? "threshold (otsu) for korean = " : "threshold (otsu) = ", threshold);
 	}
 	return threshold;
 }
@@ -132,8 +132,8 @@ double LineCuttingTree::get_character_width() const
 
 void LineCuttingTree::log_distances(const char* heading, const char* title, const std::vector<double>& distances)
 {
-	if (std::ostream* out = get_log())
-		*out << heading << std::endl << ValueHistogram{title, "distance", distances} << std::endl;
+	log(heading);
+	log(ValueHistogram{title, "distance", distances});
 }
 
 }

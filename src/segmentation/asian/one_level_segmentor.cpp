@@ -54,14 +54,13 @@ private:
 	void merge(std::int32_t cluster, std::int32_t neighbour);
 
 	GenericOneLevelSegmentor& tree;
-	std::ostream* log;
 	common::BoxPartitionTree<Tree> places;
 	std::priority_queue<Pair, std::vector<Pair>, std::greater<>> pairs;
 };
 
 template <class Tree>
 GenericOneLevelSegmentor<Tree>::Clustering::Clustering(GenericOneLevelSegmentor& segmentor, const Box& box) :
-	tree(segmentor), log(segmentor.get_log()), places(segmentor, box)
+	tree(segmentor), places(segmentor, box)
 {}
 
 template <class Tree>
@@ -80,8 +79,7 @@ void GenericOneLevelSegmentor<Tree>::Clustering::run()
 		tree.cancel_check.count_part();
 		const auto [distance, cluster, neighbour] = pairs.top();
 		pairs.pop();
-		if (log != nullptr)
-			*log << "poping pair : (dist = " << distance << " ids = " << cluster << "," << neighbour << ")" << std::endl;
+		tree.log("poping pair : (dist = ", distance, " ids = ", cluster, ",", neighbour, ")");
 		if (!tree[cluster].is_top)
 			continue;
 		places.remove(cluster);
@@ -100,16 +98,14 @@ void GenericOneLevelSegmentor<Tree>::Clustering::merge(std::int32_t cluster, std
 	const std::int32_t first = is_in_order ? cluster : neighbour;
 	const std::int32_t second = is_in_order ? neighbour : cluster;
 	const std::int32_t merged = tree.merge(first, second);
-	if (log != nullptr)
-		*log << "creating cluster " << merged << " from " << first << " and " << second << std::endl;
+	tree.log("creating cluster ", merged, " from ", first, " and ", second);
 	add(merged);
 }
 
 template <class Tree>
 void GenericOneLevelSegmentor<Tree>::cluster()
 {
-	if (std::ostream* out = this->get_log())
-		*out << "clustering ......." << std::endl;
+	this->log("clustering .......");
 	const std::vector<std::int32_t> clusters = get_cut();
 	if (!clusters.empty()) {
 		Box box = this->nodes[clusters.front()].representative_box;
@@ -120,8 +116,7 @@ void GenericOneLevelSegmentor<Tree>::cluster()
 			clustering.add(cluster);
 		clustering.run();
 	}
-	if (std::ostream* out = this->get_log())
-		*out << "done clustering ......." << std::endl << std::endl << std::endl;
+	this->log("done clustering .......\n\n");
 }
 
 template <class Tree>

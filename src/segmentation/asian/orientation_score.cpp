@@ -5,11 +5,9 @@ namespace ocr_asian {
 
 double BestFirstCutTree::compute_text_orientation_score(const std::vector<std::int32_t>& lines)
 {
-	if (!log_path.empty()) {
-		log_path = add_to_name(log_path, "_text_orientation_score");
-		log.reset();
-		*get_log() << "starting computation of best cut" << std::endl << std::endl;
-	}
+	if (log)
+		open_log(add_to_name(log_path, "_text_orientation_score"));
+	log("starting computation of best cut\n");
 
 	double score_sum = 0.0;
 	double nb_counted = 0.0;
@@ -18,10 +16,9 @@ double BestFirstCutTree::compute_text_orientation_score(const std::vector<std::i
 	std::int32_t previous = -1;
 	for (const std::int32_t line : lines) {
 		const double score = score_cluster_with_brother(line, lines.front(), previous);
-		if (log != nullptr) {
-			*log << "found cluster " << line << " with score: " << score << " ("
-				 << explain_cluster_score_with_brother(line, lines.front(), previous) << ")" << std::endl;
-		}
+		if (log)
+			log("found cluster ", line, " with score: ", score, " (", explain_cluster_score_with_brother(line, lines.front(), previous),
+				")");
 		if (counts_for_orientation(line)) {
 			const double nb_pixels = nodes[line].nb_pixels;
 			score_sum += score;
@@ -37,11 +34,9 @@ double BestFirstCutTree::compute_text_orientation_score(const std::vector<std::i
 	const double average = score_sum / nb_counted;
 	const double weighted_average = weighted_sum / pixel_sum;
 	const double final_score = 0.7 * weighted_average + 0.3 * average;
-	if (log != nullptr) {
-		*log << " average score = " << average << std::endl;
-		*log << " weighted average score = " << weighted_average << std::endl;
-		*log << " final score = 0.7 * " << weighted_average << " + 0.3 * " << average << " = " << final_score << std::endl;
-	}
+	log(" average score = ", average);
+	log(" weighted average score = ", weighted_average);
+	log(" final score = 0.7 * ", weighted_average, " + 0.3 * ", average, " = ", final_score);
 	return 1.0 / final_score;
 }
 

@@ -45,34 +45,39 @@ common::SegmentedText& NearestNeighborSegmentor::segment(const common::Image* gr
 	if (prepro_functions == nullptr || fast_power_function == nullptr)
 		throw common::TextError("the NearestNeighborSegmentor can't work without its power function");
 
+	cancel_check = {monitor, 0.0};
 	segmented_text.clear_segmented_text();
 	segmented_text.binarized_image = &binarized_image;
 	segmented_text.grey_image = grey_image;
-	ZoneSegmentor zone = find_lines(language, common::CancelCheck(monitor, 0.0), metadata);
-	segmented_text.text_direction = zone.get_text_direction();
-	clean_lines(zone, language);
+	const std::vector<FoundLine> lines = reads_whole_pages ? find_page_lines(language, metadata) : find_lines(language, metadata);
 
 	const common::MetaDataTimer timer("segmentation_in_word_and_blobs", metadata);
-	build_lines(zone, language);
+	build_lines(lines, language);
 	return segmented_text;
 }
 
-ZoneSegmentor NearestNeighborSegmentor::find_lines(LanguageTag language, const common::CancelCheck& cancel_check, ocr::MetaData& metadata)
+std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_lines(LanguageTag language, ocr::MetaData& metadata)
 {
-	const std::vector<std::int32_t> atoms = extract_zone_atoms(metadata);
+	ZoneSegmentor zone = cluster_in_best_direction(extract_zone_atoms(metadata), language);
+	segmented_text.text_direction = zone.get_text_direction();
+	clean_lines(zone, language);
+	return list_lines(zone);
+}
+
+ZoneSegmentor NearestNeighborSegmentor::cluster_in_best_direction(const std::vector<std::int32_t>& atoms, LanguageTag language)
+{
 	if (settings.force_text_direction == TextDirection::unknown)
-		return find_better_direction(atoms, language, cancel_check);
+		return find_better_direction(atoms, language);
 	const bool is_horizontal = settings.force_text_direction == TextDirection::horizontal;
-	ZoneSegmentor zone = cluster_atoms(atoms, is_horizontal ? TextDirection::horizontal : TextDirection::vertical, language, cancel_check);
+	ZoneSegmentor zone = cluster_atoms(atoms, is_horizontal ? TextDirection::horizontal : TextDirection::vertical, language);
 	zone.compute_best_cut();
 	return zone;
 }
 
-ZoneSegmentor NearestNeighborSegmentor::find_better_direction(
-	const std::vector<std::int32_t>& atoms, LanguageTag language, const common::CancelCheck& cancel_check)
+ZoneSegmentor NearestNeighborSegmentor::find_better_direction(const std::vector<std::int32_t>& atoms, LanguageTag language)
 {
-	ZoneSegmentor lines = cluster_atoms(atoms, TextDirection::horizontal, language, cancel_check);
-	ZoneSegmentor columns = cluster_atoms(lines.get_atoms_in_reading_order(), TextDirection::vertical, language, cancel_check);
+	ZoneSegmentor lines = cluster_atoms(atoms, TextDirection::horizontal, language);
+	ZoneSegmentor columns = cluster_atoms(lines.get_atoms_in_reading_order(), TextDirection::vertical, language);
 	const auto compute_cost = [this](ZoneSegmentor& zone) {
 		zone.compute_best_cut();
 		zone.apply_cut();
@@ -80,8 +85,7 @@ ZoneSegmentor NearestNeighborSegmentor::find_better_direction(
 			draw_zone(zone, "_after_cut_auto_detect");
 		zone.merge_adjacent_lines();
 		const double cost = zone.compute_text_orientation_score(zone.get_cut());
-		if (std::ostream* log = zone.get_log())
-			*log << "finished segmenting. Global Cost = " << cost << std::endl;
+		zone.log("finished segmenting. Global Cost = ", cost);
 		return cost;
 	};
 	const double cost_of_lines = compute_cost(lines);
@@ -98,18 +102,25 @@ std::vector<std::int32_t> NearestNeighborSegmentor::extract_zone_atoms(ocr::Meta
 }
 
 ZoneSegmentor NearestNeighborSegmentor::cluster_atoms(
-	const std::vector<std::int32_t>& atoms, TextDirection direction, LanguageTag language, const common::CancelCheck& cancel_check) const
+	const std::vector<std::int32_t>& atoms, TextDirection direction, LanguageTag language) const
 {
-	ZoneSegmentor zone(direction, settings.readColumnsFromRightToLeft, language, fast_power_function);
-	zone.cancel_check = cancel_check;
+	ZoneSegmentor zone = make_zone(atoms, direction, language);
 	const bool prints = direction == TextDirection::horizontal ? settings.print_lines_or_not : settings.print_columns;
 	if (prints)
-		zone.log_path = get_log_path(get_zone_path(zone));
-	for (const std::int32_t atom : atoms)
-		zone.create_leaf(atom, segmented_text.atoms[atom].box, count_pixels(atom));
+		zone.open_log(get_log_path(get_zone_path(zone)));
 	zone.cluster();
 	if (prints)
 		draw_zone(zone, "_before");
+	return zone;
+}
+
+ZoneSegmentor NearestNeighborSegmentor::make_zone(
+	const std::vector<std::int32_t>& atoms, TextDirection direction, LanguageTag language) const
+{
+	ZoneSegmentor zone(direction, settings.readColumnsFromRightToLeft, language, fast_power_function);
+	zone.cancel_check = cancel_check;
+	for (const std::int32_t atom : atoms)
+		zone.create_leaf(atom, segmented_text.atoms[atom].box, count_pixels(atom));
 	return zone;
 }
 
@@ -124,14 +135,21 @@ void NearestNeighborSegmentor::clean_lines(ZoneSegmentor& zone, LanguageTag lang
 	if (!prints_zones())
 		return;
 	draw_zone(zone, "_after_merge");
-	if (std::ostream* log = zone.get_log())
-		*log << "This segmentor is choosen because it yields better cost" << std::endl;
+	zone.log("This segmentor is choosen because it yields better cost");
 }
 
 std::int32_t NearestNeighborSegmentor::count_pixels(std::int32_t atom) const
 {
 	const AsianBasicSegmentedAtom& counted = segmented_text.atoms[atom];
 	return counted.nb_pixels != 0 ? counted.nb_pixels : common::count_black_pixels(counted.image);
+}
+
+std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::list_lines(ZoneSegmentor& zone)
+{
+	std::vector<FoundLine> lines;
+	for (const std::int32_t cluster : zone.get_cut())
+		lines.push_back({zone.get_atoms(cluster), zone[cluster].representative_box, zone[cluster].is_separate});
+	return lines;
 }
 
 const std::filesystem::path& NearestNeighborSegmentor::get_zone_path(const ZoneSegmentor& zone) const

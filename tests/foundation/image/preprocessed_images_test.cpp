@@ -295,14 +295,14 @@ common::PreproFunctionTable make_recording_table()
 	static PreproLineRemoval state;
 	calls = {};
 	common::PreproFunctionTable table = library();
-	table.bi_setup = [](PreproRowReader read_row) { return reinterpret_cast<PreproBinarizer*>(read_row); };
-	table.bi_upset = [](PreproBinarizer*) { ++calls.nb_released; };
-	table.bi_set_thresh = [](PreproBinarizer*, std::uint8_t level) { calls.levels.push_back(level); };
-	table.bi_set_black1 = table.bi_set_thresh;
-	table.bi_set_black2 = table.bi_set_thresh;
-	table.bi_set_contrast = [](PreproBinarizer*, std::uint8_t) {};
-	table.bi_gradl_do_with_resolution = [](PreproBinarizer* binarizer, void* context, std::int32_t, std::int32_t, std::int32_t,
-											std::int32_t resolution, std::uint8_t*) {
+	table.bi_setup.function = [](PreproRowReader read_row) { return reinterpret_cast<PreproBinarizer*>(read_row); };
+	table.bi_upset.function = [](PreproBinarizer*) { ++calls.nb_released; };
+	table.bi_set_thresh.function = [](PreproBinarizer*, std::uint8_t level) { calls.levels.push_back(level); };
+	table.bi_set_black1.function = table.bi_set_thresh.function;
+	table.bi_set_black2.function = table.bi_set_thresh.function;
+	table.bi_set_contrast.function = [](PreproBinarizer*, std::uint8_t) {};
+	table.bi_gradl_do_with_resolution.function = [](PreproBinarizer* binarizer, void* context, std::int32_t, std::int32_t, std::int32_t,
+													 std::int32_t resolution, std::uint8_t*) {
 		calls.levels.push_back(resolution);
 		for (const int request : {0, 1, 1, 1, 0}) {
 			std::uint8_t pixel = 0;
@@ -310,16 +310,16 @@ common::PreproFunctionTable make_recording_table()
 			calls.rows.push_back(pixel);
 		}
 	};
-	table.lrm_init_mem = [](std::uint8_t*, std::uint16_t, std::uint16_t, std::uint16_t) { return &state; };
-	table.lrm_do_horz = [](PreproLineRemoval* removal) {
+	table.lrm_init_mem.function = [](std::uint8_t*, std::uint16_t, std::uint16_t, std::uint16_t) { return &state; };
+	table.lrm_do_horz.function = [](PreproLineRemoval* removal) {
 		calls.rule_size = {removal->min_horizontal_length, removal->max_horizontal_thickness};
 		return calls.removal_result;
 	};
-	table.lrm_do_vert = [](PreproLineRemoval* removal) {
+	table.lrm_do_vert.function = [](PreproLineRemoval* removal) {
 		calls.rule_size = {removal->min_vertical_length, removal->max_vertical_thickness};
 		return calls.removal_result;
 	};
-	table.lrm_exit = [](PreproLineRemoval*) { ++calls.nb_released; };
+	table.lrm_exit.function = [](PreproLineRemoval*) { ++calls.nb_released; };
 	return table;
 }
 
@@ -334,7 +334,7 @@ TEST(PreprocessedImagesTest, BinarizerGetsLowBytesAndRows)
 	EXPECT_EQ(calls.rows, (std::vector<std::uint8_t>{0, 1, 2, 2, 0})); // past the end the last one again
 	EXPECT_EQ(calls.nb_released, 1);
 
-	table.bi_set_contrast = nullptr;
+	table.bi_set_contrast.function = nullptr;
 	EXPECT_EQ(error_of([&] { const ocr::BinarizedImage failed(image, table, usual_parameters); }),
 		"error, the pre-processing library has no function bi_set_contrast");
 	EXPECT_EQ(calls.nb_released, 2);
@@ -343,13 +343,14 @@ TEST(PreprocessedImagesTest, BinarizerGetsLowBytesAndRows)
 TEST(PreprocessedImagesTest, TurnedPageMayBeSmaller)
 {
 	common::PreproFunctionTable table = library();
-	table.skrotdim = [](std::int32_t, std::int32_t, std::int32_t, std::int32_t, std::int32_t* new_height, std::int32_t* new_width) {
+	table.skrotdim.function = [](std::int32_t, std::int32_t, std::int32_t, std::int32_t, std::int32_t* new_height,
+								  std::int32_t* new_width) {
 		*new_height = 2;
 		*new_width = 3;
 	};
-	table.skrotimg_bg_mem = [](std::int32_t, std::int32_t, std::int32_t, std::uint8_t* data, std::int32_t height, std::int32_t width,
-								const std::uint8_t*, std::int32_t, std::int32_t,
-								std::int32_t) { std::copy_n(data + std::ptrdiff_t{height} * width - 6, 6, data); };
+	table.skrotimg_bg_mem.function = [](std::int32_t, std::int32_t, std::int32_t, std::uint8_t* data, std::int32_t height,
+										 std::int32_t width, const std::uint8_t*, std::int32_t, std::int32_t,
+										 std::int32_t) { std::copy_n(data + std::ptrdiff_t{height} * width - 6, 6, data); };
 	BasicImage image(40, 50, ImageKind::grey);
 	image.set_pixel(49, 39, 77);
 	const ocr::DeskewedImage turned(image, table);
@@ -382,7 +383,7 @@ TEST(PreprocessedImagesTest, WithoutMemoryNoPageIsLost)
 	expect_same_pixels(ocr::DeskewedImage(page, library()), page);
 
 	common::PreproFunctionTable table = library();
-	table.sk_color_mem = [](PreproRowReader, void*, std::int32_t, std::int32_t, std::int32_t, std::int32_t* a, std::int32_t* b) {
+	table.sk_color_mem.function = [](PreproRowReader, void*, std::int32_t, std::int32_t, std::int32_t, std::int32_t* a, std::int32_t* b) {
 		*a = static_cast<std::int32_t>(0.6 * (1 << 30));
 		*b = static_cast<std::int32_t>(0.8 * (1 << 30));
 	};
@@ -425,7 +426,7 @@ TEST(PreprocessedImagesTest, FailedLineRemovalIsReleasedAndTold)
 
 	const std::string no_memory = "Allocation problem in LineRemovalImage class";
 	EXPECT_EQ(remove(BasicImage(65536, 1, ImageKind::bitonal), true), no_memory);
-	table.lrm_init_mem = [](std::uint8_t*, std::uint16_t, std::uint16_t, std::uint16_t) -> PreproLineRemoval* { return nullptr; };
+	table.lrm_init_mem.function = [](std::uint8_t*, std::uint16_t, std::uint16_t, std::uint16_t) -> PreproLineRemoval* { return nullptr; };
 	EXPECT_EQ(remove(image, true), no_memory);
 	EXPECT_EQ(calls.nb_released, 2);
 }

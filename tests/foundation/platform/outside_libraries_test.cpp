@@ -68,7 +68,7 @@ TEST(InOtherFolder, DISABLED_MissingLibraries)
 	EXPECT_EQ(common::load_image_file(pgm).get_width(), 1);
 
 	const common::PreproFunctionTable& functions = common::load_prepro_library();
-	EXPECT_EQ(functions.bi_setup, nullptr);
+	EXPECT_EQ(functions.bi_setup.function, nullptr);
 	EXPECT_EQ(error_of([&] { ocr::DeskewedImage(image, functions); }),
 		"error, deskew in zorv should be perfromed by zorv an is not available in RNN engine. change your settings");
 	EXPECT_EQ(
@@ -124,10 +124,10 @@ TEST(InOtherFolder, DISABLED_TableOfTheHostStandsInPlaceOfTheLibrary)
 {
 	common::allocator_hooks.free = count_free;
 	common::PreproFunctionTable table;
-	table.prepro_redefine_free = [](common::FreeHook /*hook*/) { ADD_FAILURE() << "the host has set its hooks itself"; };
+	table.prepro_redefine_free.function = [](common::FreeHook /*hook*/) { ADD_FAILURE() << "the host has set its hooks itself"; };
 	common::set_prepro_table(table);
-	EXPECT_EQ(common::load_prepro_library().prepro_redefine_free, table.prepro_redefine_free);
-	EXPECT_EQ(common::load_prepro_library().bi_setup, nullptr);
+	EXPECT_EQ(common::load_prepro_library().prepro_redefine_free.function, table.prepro_redefine_free.function);
+	EXPECT_EQ(common::load_prepro_library().bi_setup.function, nullptr);
 }
 
 }

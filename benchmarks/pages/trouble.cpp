@@ -1,0 +1,205 @@
+#include "benchmarks/pages/trouble.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <random>
+#include <vector>
+
+namespace pages {
+
+namespace {
+
+using common::BasicImage;
+using common::BasicPoint;
+using common::PixelBox;
+
+constexpr NamedTrouble named_troubles[] = {
+	{"none", Trouble::none},
+	{"photograph", Trouble::photograph},
+	{"diagram", Trouble::diagram},
+	{"dark-edge", Trouble::dark_edge},
+	{"dashed-frame", Trouble::dashed_frame},
+	{"heading", Trouble::heading},
+	{"small-print", Trouble::small_print},
+	{"tilt", Trouble::tilt},
+	{"photocopy", Trouble::photocopy},
+};
+
+constexpr std::int32_t line_width = 3;
+constexpr int half_ink = 127;
+
+std::uint8_t to_grey(double value)
+{
+	return static_cast<std::uint8_t>(std::clamp(value + 0.5, 0.0, 255.0));
+}
+
+// Hills and valleys from 0 to 1, so many pixels from one to the next.
+class Clouds
+{
+public:
+	Clouds(std::int32_t width, std::int32_t height, std::int32_t its_pitch, std::mt19937& random) :
+		pitch(its_pitch), nb_columns(width / pitch + 2), heights(static_cast<std::size_t>(nb_columns) * (height / pitch + 2))
+	{
+		std::uniform_real_distribution<double> any(0.0, 1.0);
+		std::generate(heights.begin(), heights.end(), [&] { return any(random); });
+	}
+
+	double at(std::int32_t x, std::int32_t y) const
+	{
+		const double* const corner = heights.data() + std::ptrdiff_t{y / pitch} * nb_columns + x / pitch;
+		const double to_right = static_cast<double>(x % pitch) / pitch;
+		const double down = static_cast<double>(y % pitch) / pitch;
+		return std::lerp(std::lerp(corner[0], corner[1], to_right), std::lerp(corner[nb_columns], corner[nb_columns + 1], to_right), down);
+	}
+
+private:
+	std::int32_t pitch;
+	std::int32_t nb_columns;
+	std::vector<double> heights;
+};
+
+// The darkness at which a printed dot covers the place
+double get_screen(std::int32_t x, std::int32_t y)
+{
+	constexpr double pitch = 7.0; // of the dots, in pixels
+	const double a = (x + y) * std::numbers::pi / pitch;
+	const double b = (x - y) * std::numbers::pi / pitch;
+	return 0.5 + 0.25 * (std::cos(a) + std::cos(b));
+}
+
+void fill(BasicImage& page, const PixelBox& box)
+{
+	for (std::int32_t y = box.top; y < box.bottom; ++y)
+		std::fill(page.get_row(y) + box.left, page.get_row(y) + box.right, std::uint8_t{0});
+}
+
+void spread_ink(BasicImage& page)
+{
+	const BasicImage thin = page;
+	for (std::int32_t y = 1; y + 1 < page.get_height(); ++y) {
+		const std::uint8_t* const above = thin.get_row(y - 1);
+		const std::uint8_t* const row = thin.get_row(y);
+		const std::uint8_t* const below = thin.get_row(y + 1);
+		for (std::int32_t x = 1; x + 1 < page.get_width(); ++x)
+			page.get_row(y)[x] = std::min({row[x], row[x - 1], row[x + 1], above[x], below[x]});
+	}
+}
+
+// Grows from a point on until so many more pixels are black.
+void add_speck(BasicImage& page, BasicPoint<std::int32_t> point, int nb_pixels, std::mt19937& random)
+{
+	constexpr BasicPoint<std::int32_t> directions[] = {{1, 0}, {0, 1}, {-1, 0}, {0, -1}};
+	constexpr int max_steps = 300;
+	for (int step = 0; step < max_steps && nb_pixels > 0; ++step) {
+		std::uint8_t& pixel = page.get_row(point.y)[point.x];
+		if (pixel > half_ink) {
+			pixel = 0;
+			--nb_pixels;
+		}
+		const BasicPoint<std::int32_t> direction = directions[random() % std::size(directions)];
+		point.x = std::clamp(point.x + direction.x, 0, page.get_width() - 1);
+		point.y = std::clamp(point.y + direction.y, 0, page.get_height() - 1);
+	}
+}
+
+}
+
+std::span<const NamedTrouble> all_troubles()
+{
+	return named_troubles;
+}
+
+std::string_view get_name(Trouble trouble)
+{
+	return std::find_if(std::begin(named_troubles), std::end(named_troubles), [&](const NamedTrouble& named) {
+		return named.trouble == trouble;
+	})->name;
+}
+
+void draw_photograph(BasicImage& page, const PixelBox& box, unsigned number)
+{
+	std::mt19937 random(number);
+	const Clouds shapes(box.width(), box.height(), 150, random);
+	const Clouds details(box.width(), box.height(), 11, random);
+	const bool has_dots = number % 2 == 1;
+	for (std::int32_t y = 0; y < box.height(); ++y) {
+		std::uint8_t* const row = page.get_row(box.top + y) + box.left;
+		for (std::int32_t x = 0; x < box.width(); ++x) {
+			const double light = 0.1 + 0.6 * shapes.at(x, y) + 0.25 * details.at(x, y);
+			row[x] = has_dots ? (light < get_screen(x, y) ? 0 : 255) : to_grey(255 * light);
+		}
+	}
+}
+
+void draw_rectangle(BasicImage& page, const PixelBox& box, std::int32_t dash)
+{
+	const std::int32_t step = dash > 0 ? 2 * dash : std::max(box.width(), box.height());
+	const std::int32_t length = dash > 0 ? dash : step;
+	for (std::int32_t x = box.left; x < box.right; x += step) {
+		const std::int32_t end = std::min(x + length, box.right);
+		fill(page, {end, box.top + line_width, x, box.top});
+		fill(page, {end, box.bottom, x, box.bottom - line_width});
+	}
+	for (std::int32_t y = box.top; y < box.bottom; y += step) {
+		const std::int32_t end = std::min(y + length, box.bottom);
+		fill(page, {box.left + line_width, end, box.left, y});
+		fill(page, {box.right, end, box.right - line_width, y});
+	}
+}
+
+void draw_arrow(BasicImage& page, BasicPoint<std::int32_t> start, BasicPoint<std::int32_t> end)
+{
+	constexpr std::int32_t head = 16; // pixels
+	fill(page, {end.x + line_width, end.y + line_width, start.x, start.y});
+	for (std::int32_t i = 0; i < head; ++i) {
+		if (start.x == end.x)
+			fill(page, {end.x + i / 2 + line_width, end.y - i + 1, end.x - i / 2, end.y - i});
+		else
+			fill(page, {end.x - i + 1, end.y + i / 2 + line_width, end.x - i, end.y - i / 2});
+	}
+}
+
+void darken_edges(BasicImage& page, unsigned number)
+{
+	constexpr double least_width = 30; // of what is black, in pixels
+	constexpr double more_width = 70;
+	constexpr double shadow_width = 100; // of the way from black to white beside it; it reaches the text
+	constexpr double blackest = 25;
+	std::mt19937 random(number);
+	const Clouds at_side(page.get_height(), 1, 170, random);
+	const Clouds at_top(page.get_width(), 1, 170, random);
+	const auto get_grey = [&](double distance, double width) {
+		return blackest + 255 * std::max(distance - least_width - more_width * width, 0.0) / shadow_width;
+	};
+	for (std::int32_t y = 0; y < page.get_height(); ++y) {
+		std::uint8_t* const row = page.get_row(y);
+		for (std::int32_t x = 0; x < page.get_width(); ++x) {
+			const std::int32_t from_side = number % 2 == 0 ? x : page.get_width() - 1 - x;
+			const double light = std::min(get_grey(from_side, at_side.at(y, 0)), get_grey(y, at_top.at(x, 0)));
+			row[x] = std::min(row[x], to_grey(light));
+		}
+	}
+}
+
+void photocopy(BasicImage& page, unsigned number)
+{
+	constexpr int nb_free_specks = 150;
+	constexpr int nb_touching_specks = 100;
+	constexpr int smallest = 2; // pixels
+	constexpr int largest = 30;
+	spread_ink(page);
+	std::mt19937 random(number);
+	std::uniform_int_distribution<int> any_size(smallest, largest);
+	std::uniform_int_distribution<std::int32_t> any_x(0, page.get_width() - 1);
+	std::uniform_int_distribution<std::int32_t> any_y(0, page.get_height() - 1);
+	for (int i = 0; i < nb_free_specks + nb_touching_specks;) {
+		const BasicPoint<std::int32_t> point{any_x(random), any_y(random)};
+		if (i >= nb_free_specks && page.get_row(point.y)[point.x] > half_ink)
+			continue;
+		add_speck(page, point, any_size(random), random);
+		++i;
+	}
+}
+
+}

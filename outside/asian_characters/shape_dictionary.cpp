@@ -1,0 +1,103 @@
+#include "shape_dictionary.hpp"
+
+#include "checksum.hpp"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string_view>
+#include <utility>
+
+namespace {
+
+constexpr std::string_view beginning = "shapes 1"; // of a file, whose glyphs follow
+
+using RoughShape = std::array<std::uint8_t, 64>;
+
+RoughShape make_rough(const GlyphShape& shape)
+{
+	constexpr std::size_t nb_together = std::tuple_size_v<GlyphShape> / std::tuple_size_v<RoughShape>;
+	RoughShape rough{};
+	for (std::size_t i = 0; i < rough.size(); ++i) {
+		std::size_t sum = 0;
+		for (std::size_t j = 0; j < nb_together; ++j)
+			sum += shape[i * nb_together + j];
+		rough[i] = static_cast<std::uint8_t>(sum / nb_together);
+	}
+	return rough;
+}
+
+std::uint16_t get_difference(const RoughShape& a, const RoughShape& b)
+{
+	std::int32_t difference = 0;
+	for (std::size_t i = 0; i < a.size(); ++i)
+		difference += std::abs(a[i] - b[i]);
+	return static_cast<std::uint16_t>(difference);
+}
+
+// Below it are the glyphs that are worth an exact look, some 200.
+std::uint16_t find_limit(const std::vector<std::uint16_t>& differences)
+{
+	constexpr int nb_wanted = 200;
+	constexpr std::size_t step = 16;
+	std::array<int, 255 * std::tuple_size_v<RoughShape> / step + 1> counts{};
+	for (const std::uint16_t difference : differences)
+		++counts[difference / step];
+	int nb_below = 0;
+	std::size_t limit = 0;
+	while (nb_below < nb_wanted && limit < counts.size())
+		nb_below += counts[limit++];
+	return static_cast<std::uint16_t>(limit * step);
+}
+
+}
+
+ShapeDictionary::ShapeDictionary(std::vector<KnownGlyph> known_glyphs) : glyphs(std::move(known_glyphs)), rough_shapes(glyphs.size())
+{
+	std::ranges::transform(glyphs, rough_shapes.begin(), [](const KnownGlyph& glyph) { return make_rough(glyph.shape); });
+}
+
+std::vector<ShapeMatch> ShapeDictionary::find_nearest(const GlyphShape& shape, std::size_t count) const
+{
+	const RoughShape rough = make_rough(shape);
+	std::vector<std::uint16_t> differences(rough_shapes.size());
+	std::ranges::transform(rough_shapes, differences.begin(), [&](const RoughShape& known) { return get_difference(rough, known); });
+	const std::uint16_t limit = find_limit(differences);
+
+	std::vector<ShapeMatch> matches;
+	for (std::size_t i = 0; i < glyphs.size(); ++i)
+		if (differences[i] < limit)
+			matches.push_back({.difference = get_difference(shape, glyphs[i].shape), .code = glyphs[i].code});
+	const auto end = matches.begin() + static_cast<std::ptrdiff_t>(std::min(count, matches.size()));
+	std::ranges::partial_sort(matches, end, {}, &ShapeMatch::difference);
+	matches.erase(end, matches.end());
+	return matches;
+}
+
+std::optional<ShapeDictionary> ShapeDictionary::read(std::span<const std::uint8_t> file)
+{
+	constexpr std::size_t glyph_size = sizeof(KnownGlyph::code) + sizeof(KnownGlyph::shape);
+	const std::optional<std::size_t> size = find_content_size(std::as_bytes(file));
+	if (!size || *size < beginning.size() || !std::equal(beginning.begin(), beginning.end(), file.begin()))
+		return std::nullopt;
+	file = file.subspan(beginning.size(), *size - beginning.size());
+	std::vector<KnownGlyph> glyphs(file.size() / glyph_size);
+	for (KnownGlyph& glyph : glyphs) {
+		glyph.code = static_cast<std::uint16_t>(file[0] | file[1] << 8);
+		std::ranges::copy(file.subspan(2, glyph.shape.size()), glyph.shape.begin());
+		file = file.subspan(glyph_size);
+	}
+	return ShapeDictionary(std::move(glyphs));
+}
+
+std::vector<std::uint8_t> ShapeDictionary::write() const
+{
+	std::vector<std::uint8_t> file(beginning.begin(), beginning.end());
+	for (const KnownGlyph& glyph : glyphs) {
+		file.push_back(static_cast<std::uint8_t>(glyph.code));
+		file.push_back(static_cast<std::uint8_t>(glyph.code >> 8));
+		file.insert(file.end(), glyph.shape.begin(), glyph.shape.end());
+	}
+	const Checksum checksum = compute_checksum(std::as_bytes(std::span(file)));
+	file.insert(file.end(), checksum.begin(), checksum.end());
+	return file;
+}

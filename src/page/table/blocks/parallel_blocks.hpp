@@ -1,0 +1,10 @@
+#pragma once
+
+#include "page/table/blocks/table_block.hpp"
+
+namespace ocr {
+
+// Tables whose rows lie between level rules. `rules` are those bars of the page that cross no other, from the top.
+std::vector<TableBlock> detect_parallel_blocks(BlockLineSet& set, const std::vector<std::int32_t>& rules, const common::DebugLog& log);
+
+}
