@@ -61,7 +61,7 @@ BasicImage deskew_bitonal(const Image& source, const PreproFunctionTable& functi
 {
 	if (!functions.skbitmap_mem)
 		throw TextError("error, deskew in zorv should be perfromed by zorv an is not available in RNN engine. change your settings");
-	const BasicImage image(source);
+	BasicImage image(source);
 	const std::int32_t height = image.get_height();
 	const std::int32_t width = image.get_width();
 	Rotation r;
