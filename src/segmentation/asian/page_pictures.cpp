@@ -100,20 +100,24 @@ struct Area
 Area take_area(CellMap& map, std::ptrdiff_t first_cell)
 {
 	Area area{.box = {0, 0, map.width, map.height}, .cells = {}};
+	std::vector<std::ptrdiff_t> open;
 	const auto take = [&](std::ptrdiff_t cell) {
 		if (cell < 0 || cell >= std::ssize(map.cells) || map.cells[cell] == 0)
 			return;
 		map.cells[cell] = 0;
 		area.cells.push_back(cell);
+		open.push_back(cell);
 		const auto x = static_cast<std::int32_t>(cell % map.width);
 		const auto y = static_cast<std::int32_t>(cell / map.width);
 		area.box = united(area.box, {x + 1, y + 1, x, y});
 	};
 	take(first_cell);
-	for (std::size_t i = 0; i < area.cells.size(); ++i) {
+	while (!open.empty()) {
+		const std::ptrdiff_t cell = open.back();
+		open.pop_back();
 		for (const std::ptrdiff_t step : {std::ptrdiff_t{1}, std::ptrdiff_t{map.width}}) {
-			take(area.cells[i] - step);
-			take(area.cells[i] + step);
+			take(cell - step);
+			take(cell + step);
 		}
 	}
 	return area;

@@ -1,4 +1,5 @@
 #include "segmentation/asian/column_gaps.hpp"
+#include "segmentation/asian/dashed_rules.hpp"
 #include "segmentation/asian/nearest_neighbor_segmentor.hpp"
 #include "segmentation/asian/page_pictures.hpp"
 #include "segmentation/asian/page_rules.hpp"
@@ -15,6 +16,7 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_
 	std::vector<std::int32_t> atoms = extract_zone_atoms(metadata);
 	if (take_out_pictures(cleaned_page, atoms))
 		atoms = extract_zone_atoms(metadata);
+	remove_dashed_rules(atoms, segmented_text, estimate_character_size(segmented_text, atoms));
 	ZoneSegmentor page = cluster_in_best_direction(atoms, language);
 	segmented_text.text_direction = page.get_text_direction();
 
