@@ -18,12 +18,13 @@ using Engine = std::unique_ptr<EngineHandle, CloseHandle>;
 using Result = std::unique_ptr<ResultHandle, CloseHandle>;
 
 // Opens an engine file as a host does. When that fails, the last error of the engine tells why.
-inline Engine open_engine(const std::string& file, const std::vector<std::string>& search_path)
+inline Engine open_engine(
+	const std::string& file, const std::vector<std::string>& search_path, RessourcesManagerHandle* ressources = nullptr)
 {
 	std::vector<const char*> folders(search_path.size());
 	std::transform(search_path.begin(), search_path.end(), folders.begin(), [](const std::string& folder) { return folder.c_str(); });
 	EngineHandle* engine = nullptr;
-	asian_create_engine(&engine, file.c_str(), folders.data(), folders.data() + folders.size(), true, nullptr);
+	asian_create_engine(&engine, file.c_str(), folders.data(), folders.data() + folders.size(), true, ressources);
 	return Engine(engine);
 }
 
