@@ -86,7 +86,7 @@ constexpr Option all_options[] = {
 	{"--latin-font", "NAME", "for Latin characters, whose blanks count then; that of the others",
 		[](Options& options, std::string_view value) { options.style.latin_font = sample::find_font(value).name; }},
 	{"--text", "help|prose|last-prose|mixed",
-		"settings are chosen on prose, and checked on the last one; mixed, in Japanese alone, is half English; help",
+		"settings are chosen on prose, and checked on the last one; mixed is Japanese with English; help",
 		[](Options& options, std::string_view value) {
 			options.texts = choose<const char*>(value,
 				{{"help", ""}, {"prose", ASIAN_OCR_PROSE}, {"last-prose", ASIAN_OCR_PROSE "/last_check"},

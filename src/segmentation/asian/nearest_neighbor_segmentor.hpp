@@ -90,8 +90,10 @@ private:
 
 	// The same for a whole page, which may have columns and tables
 	std::vector<FoundLine> find_page_lines(common::LanguageTag language, ocr::MetaData& metadata);
-	ocr_rnn::TableBorders take_out_rules();
-	std::vector<std::vector<std::int32_t>> take_out_turned_blocks(std::vector<std::vector<std::int32_t>>& zones,
+	ocr_rnn::TableBorders take_out_rules(common::ImageAsRuns& page);
+	bool take_out_pictures(common::ImageAsRuns& page, const std::vector<std::int32_t>& atoms); // false without any
+	void use_cleaned_page(const common::ImageAsRuns& page);
+	std::vector<std::vector<std::int32_t>> take_out_turned_text(std::vector<std::vector<std::int32_t>>& zones,
 		const common::Image& page_image, double character_size, common::LanguageTag language) const;
 	bool is_turned(const std::vector<std::int32_t>& block, common::LanguageTag language) const;
 	ZoneSegmentor cut_into_lines(

@@ -138,30 +138,31 @@ private:
 	{
 		constexpr double max_gap = 0.4; // between characters of a word
 		constexpr double clear_ratio = 2.0;
-		if (!has_room_for_turned_text(members))
-			return false;
+		Box box = box_of(members.front());
+		double size = 0.0; // of the largest character
 		Gaps sum;
 		double weights = 0.0;
 		for (const std::size_t i : members) {
 			const double weight = std::min(box_of(i).width(), box_of(i).height()); // marks and strokes say little
+			box = united(box, box_of(i));
+			size = std::max(size, along(box_of(i)).length());
 			sum.along += weight * gaps[i].along;
 			sum.across += weight * gaps[i].across;
 			weights += weight;
 		}
-		return sum.across <= max_gap * character_size * weights && sum.across <= clear_ratio * sum.along;
+		return has_room_for_turned_text(across(box).length(), size) && sum.across <= max_gap * size * weights &&
+			sum.across <= clear_ratio * sum.along;
 	}
 
-	// For two characters. Two digits make a line, however small they are.
-	bool has_room_for_turned_text(const std::vector<std::size_t>& members) const
+	// A number of two digits is a line, however small. A column of fewer than three characters reads the same as lines.
+	bool has_room_for_turned_text(double length, double size) const
 	{
-		constexpr double min_size = 0.5;
-		constexpr double min_ratio = 1.3; // of the length to one character
-		Box box = box_of(members.front());
-		for (const std::size_t i : members)
-			box = united(box, box_of(i));
-		const double length = across(box).length();
-		const double size_of_one = is_vertical ? std::min(box.height(), character_size) : character_size;
-		return length >= min_size * character_size && length >= min_ratio * size_of_one;
+		constexpr double min_length_of_line = 0.5;
+		constexpr double min_characters_of_line = 1.3;
+		constexpr double min_characters_of_column = 2.5;
+		if (is_vertical)
+			return length >= min_length_of_line * character_size && length >= min_characters_of_line * size;
+		return length >= min_characters_of_column * std::max(size, character_size);
 	}
 
 	const AsianBasicSegmentedText& text;
@@ -174,21 +175,6 @@ private:
 	std::vector<std::vector<std::size_t>> bands; // of the page, with the atoms that are still near
 };
 
-}
-
-// Most atoms are parts of characters, but the larger ones are whole.
-double estimate_character_size(const AsianBasicSegmentedText& text, const AtomList& atoms)
-{
-	constexpr double rank = 0.9;
-	std::vector<double> sizes;
-	sizes.reserve(atoms.size());
-	for (const std::int32_t atom : atoms)
-		sizes.push_back(std::max(text.atoms[atom].box.width(), text.atoms[atom].box.height()));
-	if (sizes.empty())
-		return 0.0;
-	const auto place = sizes.begin() + static_cast<std::ptrdiff_t>(rank * static_cast<double>(sizes.size()));
-	std::nth_element(sizes.begin(), place, sizes.end());
-	return *place;
 }
 
 std::vector<TextBlock> find_text_blocks(const AsianBasicSegmentedText& text, const common::Image& page, const AtomList& atoms,

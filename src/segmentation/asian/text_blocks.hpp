@@ -14,8 +14,6 @@ struct TextBlock
 	bool may_be_turned = false; // its characters seem to follow one another across the direction of the page
 };
 
-double estimate_character_size(const AsianBasicSegmentedText& text, const AtomList& atoms);
-
 // `page` still has the rules and pictures. Lanes that run across the lines or columns of `direction` may be narrow; the others have to
 // be wider than what is white between two lines.
 std::vector<TextBlock> find_text_blocks(const AsianBasicSegmentedText& text, const common::Image& page, const AtomList& atoms,

@@ -1,5 +1,6 @@
 #include "segmentation/asian/column_gaps.hpp"
 #include "segmentation/asian/nearest_neighbor_segmentor.hpp"
+#include "segmentation/asian/page_pictures.hpp"
 #include "segmentation/asian/page_rules.hpp"
 #include "segmentation/asian/text_blocks.hpp"
 
@@ -20,15 +21,18 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_
 	common::LanguageTag language, ocr::MetaData& metadata)
 {
 	const common::Image& page_image = *segmented_text.binarized_image;
-	const ocr_rnn::TableBorders rules = take_out_rules();
-	const std::vector<std::int32_t> atoms = extract_zone_atoms(metadata);
+	common::ImageAsRuns cleaned_page(page_image);
+	const ocr_rnn::TableBorders rules = take_out_rules(cleaned_page);
+	std::vector<std::int32_t> atoms = extract_zone_atoms(metadata);
+	if (take_out_pictures(cleaned_page, atoms))
+		atoms = extract_zone_atoms(metadata);
 	ZoneSegmentor page = cluster_in_best_direction(atoms, language);
 	segmented_text.text_direction = page.get_text_direction();
 
 	std::vector<AtomList> zones = part_at_cells(segmented_text, atoms, rules);
-	const std::vector<AtomList> turned_blocks =
-		take_out_turned_blocks(zones, page_image, estimate_character_size(segmented_text, atoms), language);
-	if (zones.size() == 1 && turned_blocks.empty()) {
+	const std::vector<AtomList> turned_zones =
+		take_out_turned_text(zones, page_image, estimate_character_size(segmented_text, atoms), language);
+	if (zones.size() == 1 && turned_zones.empty()) {
 		clean_lines(page, language);
 		return part_columns(list_lines(page), segmented_text.text_direction, language);
 	}
@@ -39,31 +43,32 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_
 	};
 	for (const AtomList& zone : zones)
 		add_lines(zone, segmented_text.text_direction);
-	for (const AtomList& block : turned_blocks)
-		add_lines(block, get_other_direction(segmented_text.text_direction));
+	for (const AtomList& zone : turned_zones)
+		add_lines(zone, get_other_direction(segmented_text.text_direction));
 	return lines;
 }
 
 // Text of the other direction, such as a horizontal heading above columns. What is left of the zones has one direction.
-std::vector<AtomList> NearestNeighborSegmentor::take_out_turned_blocks(
+std::vector<AtomList> NearestNeighborSegmentor::take_out_turned_text(
 	std::vector<AtomList>& zones, const common::Image& page_image, double character_size, common::LanguageTag language) const
 {
-	std::vector<AtomList> turned_blocks;
+	std::vector<AtomList> turned_zones;
 	if (settings.force_text_direction != common::TextDirection::unknown)
-		return turned_blocks;
+		return turned_zones;
 	const common::TextDirection direction = segmented_text.text_direction;
 	for (AtomList& zone : zones) {
+		AtomList turned;
 		AtomList others;
-		for (TextBlock& block : find_text_blocks(segmented_text, page_image, zone, character_size, direction)) {
-			if (block.may_be_turned && is_turned(block.atoms, language))
-				turned_blocks.push_back(std::move(block.atoms));
-			else
-				others.insert(others.end(), block.atoms.begin(), block.atoms.end());
+		for (const TextBlock& block : find_text_blocks(segmented_text, page_image, zone, character_size, direction)) {
+			AtomList& atoms = block.may_be_turned && is_turned(block.atoms, language) ? turned : others;
+			atoms.insert(atoms.end(), block.atoms.begin(), block.atoms.end());
 		}
-		if (others.size() < zone.size())
-			zone = std::move(others);
+		if (turned.empty())
+			continue;
+		zone = std::move(others);
+		turned_zones.push_back(std::move(turned));
 	}
-	return turned_blocks;
+	return turned_zones;
 }
 
 bool NearestNeighborSegmentor::is_turned(const std::vector<std::int32_t>& block, common::LanguageTag language) const
@@ -75,17 +80,32 @@ bool NearestNeighborSegmentor::is_turned(const std::vector<std::int32_t>& block,
 	return compute_cost(get_other_direction(segmented_text.text_direction)) < compute_cost(segmented_text.text_direction);
 }
 
-ocr_rnn::TableBorders NearestNeighborSegmentor::take_out_rules()
+ocr_rnn::TableBorders NearestNeighborSegmentor::take_out_rules(common::ImageAsRuns& page)
 {
-	common::ImageAsRuns page(*segmented_text.binarized_image);
 	ocr_rnn::TableBorders rules = find_page_rules(page);
 	if (rules.empty())
 		return rules;
 	page.subtract(ocr_rnn::render_table_borders(rules, page.get_width(), page.get_height()), 0, 0);
-	segmented_text.image_without_rules = page.to_basic_image();
-	segmented_text.binarized_image = &segmented_text.image_without_rules;
+	use_cleaned_page(page);
 	segmented_text.bars = list_bars(rules);
 	return rules;
+}
+
+bool NearestNeighborSegmentor::take_out_pictures(common::ImageAsRuns& page, const AtomList& atoms)
+{
+	const common::ImageAsRuns pictures = find_pictures(page, estimate_character_size(segmented_text, atoms));
+	if (pictures.get_height() == 0)
+		return false;
+	page.subtract(pictures, 0, 0);
+	use_cleaned_page(page);
+	segmented_text.atoms = {};
+	return true;
+}
+
+void NearestNeighborSegmentor::use_cleaned_page(const common::ImageAsRuns& page)
+{
+	segmented_text.cleaned_page = page.to_basic_image();
+	segmented_text.binarized_image = &segmented_text.cleaned_page;
 }
 
 // As in the whole page, but without debug files: each part of the page would write over those of the one before.

@@ -48,11 +48,11 @@ TEST(ImageDrawingTest, Lines)
 
 TEST(ImageDrawingTest, TextIsDrawnByTheLibrary)
 {
-	BasicImage image(50, 80, ImageKind::grey);
+	BasicImage image(120, 200, ImageKind::grey);
 	image.clear_to_white();
-	common::print_text_on_image(image, "日本", {5, 5}, 30, 0);
+	common::print_text_on_image(image, "日本", {5, 5}, 20, 0);
 	image.binarize(127);
-	EXPECT_GT(common::count_black_pixels(image), 50); // in whatever font the system has
+	EXPECT_GT(common::count_black_pixels(image), 100);
 }
 
 TEST(ImageConversionTest, QuarterTurns)
