@@ -91,7 +91,7 @@ std::shared_ptr<OCRResult> DecisionEngine::read(const common::Image& image, comm
 	if (settings.add_zone_to_debug_log_dir)
 		debug_folder.emplace(*this, nb_reads);
 
-	const PreparedPage page = [&] {
+	PreparedPage page = [&] {
 		const common::MetaDataTimer time("binarization", metadata);
 		steps.next_step(10.0);
 		return prepare_read_image(image, settings, *prepro_functions);
@@ -117,6 +117,7 @@ std::shared_ptr<OCRResult> DecisionEngine::read(const common::Image& image, comm
 	begin_step(steps, 5.0);
 	if (settings.zorv_post_processing)
 		read_doubtful_lines_again(*result, *page.grey);
+	page.grey.reset(); // eight times as large as the binarized one
 	set_point_sizes(*result, get_resolution(image, settings));
 	complete_lines(*result);
 	run_page_steps(*result, *page.binarized, steps, metadata);

@@ -21,9 +21,9 @@ using sample::TextFlow;
 using test_support::Engine;
 using test_support::Result;
 
-Engine load_engine(const std::string& language, const char* file = "engine.bin")
+Engine load_engine(const std::string& language, const char* file = "engine.bin", RessourcesManagerHandle* ressources = nullptr)
 {
-	Engine engine = test_support::open_engine(file, {ASIAN_OCR_DATA "/" + language});
+	Engine engine = test_support::open_engine(file, {ASIAN_OCR_DATA "/" + language}, ressources);
 	EXPECT_STREQ(asian_get_last_error(engine.get()), "");
 	return engine;
 }
@@ -99,8 +99,9 @@ constexpr SampleLanguage sample_languages[] = {
 
 TEST(ReadPages, OfEveryLanguageInLinesAndColumns)
 {
+	const test_support::RessourcesManager ressources(asian_create_ressources_manager()); // for all of them
 	for (const SampleLanguage& language : sample_languages) {
-		const Engine engine = load_engine(language.folder);
+		const Engine engine = load_engine(language.folder, "engine.bin", ressources.get());
 		EXPECT_EQ(asian_get_nth_language(engine.get(), 0), static_cast<int>(language.tag));
 		for (const TextFlow flow : {TextFlow::lines, TextFlow::columns}) {
 			const test_support::TextPage page = draw_page(language.tag, language.font, flow);
@@ -109,7 +110,7 @@ TEST(ReadPages, OfEveryLanguageInLinesAndColumns)
 				expected += glyph.character;
 			const Result result(asian_create_ocr_result());
 			ASSERT_EQ(read(engine, result, page.get_image()), ASIAN_OK) << asian_get_last_error(engine.get());
-			EXPECT_LT(count_edits(expected, get_text(result)), expected.size() / 5) << language.folder;
+			EXPECT_LT(count_edits(expected, get_text(result)), expected.size() / 20) << language.folder;
 			const int zone = asian_get_first_text_zone(result.get(), asian_get_first_page(result.get()));
 			EXPECT_EQ(asian_which_text_direction(result.get(), zone), flow == TextFlow::lines ? 2 : 1) << language.folder;
 		}

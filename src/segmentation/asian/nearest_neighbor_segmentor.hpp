@@ -123,6 +123,7 @@ private:
 	bool reads_whole_pages = false;
 	const common::PreproFunctionTable* prepro_functions = nullptr; // of the process
 	std::shared_ptr<const common::FastPowerFunction> fast_power_function;
+	common::CancelCheck cancel_check; // of the segmentation at work
 	AsianBasicSegmentedText segmented_text;
 };
 

@@ -106,6 +106,7 @@ bool NearestNeighborSegmentor::take_out_pictures(common::ImageAsRuns& page, cons
 
 void NearestNeighborSegmentor::use_cleaned_page(const common::ImageAsRuns& page)
 {
+	segmented_text.cleaned_page = common::BasicImage(); // a large page takes much memory, so the old one goes first
 	segmented_text.cleaned_page = page.to_basic_image();
 	segmented_text.binarized_image = &segmented_text.cleaned_page;
 }
