@@ -8,6 +8,7 @@
 #include "search/paths/search_log.hpp"
 #include "search/transducers/composition.hpp"
 
+#include <algorithm>
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -95,7 +96,8 @@ BestPath find_best_path(const std::shared_ptr<const DecisionGraph>& graph, const
 
 void write_best_path(const BestPath& path, DecisionGraph& graph, BasicOCRResult& result)
 {
-	std::int32_t later_word = -1; // none behind a space or a line break
+	const double proba = std::min(path.proba, 1.0); // that of specks can be greater
+	std::int32_t later_word = -1;                   // none behind a space or a line break
 	for (const std::int32_t edge : path.edges) {
 		const std::int32_t first = graph.get_edge_first_id(edge);
 		const std::int32_t second = graph.get_edge_second_id(edge);
@@ -105,16 +107,16 @@ void write_best_path(const BestPath& path, DecisionGraph& graph, BasicOCRResult&
 				later_word = second;
 			else if (second != later_word)
 				later_word = join_words(second, later_word, graph, result);
-			result.set_blob_global_proba(first, path.proba);
+			result.set_blob_global_proba(first, proba);
 			break;
 		case EdgeKind::space:
-			result.set_word_global_proba(first, path.proba);
-			result.set_word_global_proba(second, path.proba);
+			result.set_word_global_proba(first, proba);
+			result.set_word_global_proba(second, proba);
 			later_word = -1;
 			break;
 		case EdgeKind::line_break:
-			result.set_line_global_proba(first, path.proba);
-			result.set_line_global_proba(second, path.proba);
+			result.set_line_global_proba(first, proba);
+			result.set_line_global_proba(second, proba);
 			later_word = -1;
 			break;
 		}

@@ -135,6 +135,28 @@ TEST(SeededBuilder, WordsStayApart)
 	EXPECT_EQ(readings_of_line(wide.read.result, 0), (std::vector<Readings>{{u""}, {u""}, {u"谷"}}));
 }
 
+class Builder : public ocr::SeededEarlyStopOCRResultBuilder
+{
+public:
+	using SeededEarlyStopOCRResultBuilder::atoms;
+	using SeededEarlyStopOCRResultBuilder::cell_lattice;
+	using SeededEarlyStopOCRResultBuilder::seed_start_points;
+	using SeededEarlyStopOCRResultBuilder::SeededEarlyStopOCRResultBuilder;
+};
+
+TEST(SeededBuilder, ALineIsFinishedByACellAtItsEnd)
+{
+	for (const auto& [last, is_finished] : {std::pair(u"谷", true), std::pair(u" ", false)}) {
+		SeededRead test({{{100, 126}, {130, 156}}});
+		test.other_engine.page = make_result({{{u"山", {100, 126}}, {last, {130, 156}}}});
+		Builder builder(test.read.make_input(test.page, test.reader), test.other_engine, true);
+		builder.atoms = ocr::LineAtoms(test.page.text, 0);
+		builder.cell_lattice = ocr::CellLattice(test.read.result);
+		builder.seed_start_points(0, test.page.text.get_line_image_box(0));
+		EXPECT_EQ(builder.cell_lattice.is_line_finished, is_finished);
+	}
+}
+
 TEST(SeededBuilder, ReadsTheLineAloneWhenThePageHasNoSuchLine)
 {
 	const OtherLine line = {{u"山", {0, 26}}, {u"谷", {30, 56}}};
