@@ -58,7 +58,7 @@ struct Page
 
 	void read_again(ocr::OCREngine& engine, const std::filesystem::path& debug_directory = {})
 	{
-		ocr::reprocess_lines_with_zorv(result, direction,
+		ocr::reprocess_lines_with_zorv(result,
 			{.engine = engine,
 				.page = image,
 				.debug_directory = debug_directory,
