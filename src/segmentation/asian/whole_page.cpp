@@ -75,11 +75,13 @@ std::vector<AtomList> NearestNeighborSegmentor::take_out_turned_text(
 
 bool NearestNeighborSegmentor::is_turned(const std::vector<std::int32_t>& block, common::LanguageTag language) const
 {
+	constexpr double max_cost = 0.0285; // of text; what is left of a picture costs more in either direction
 	const auto compute_cost = [&](common::TextDirection direction) {
 		ZoneSegmentor lines = cut_into_lines(block, direction, language);
 		return lines.compute_text_orientation_score(lines.get_cut());
 	};
-	return compute_cost(get_other_direction(segmented_text.text_direction)) < compute_cost(segmented_text.text_direction);
+	const double turned_cost = compute_cost(get_other_direction(segmented_text.text_direction));
+	return turned_cost < max_cost && turned_cost < compute_cost(segmented_text.text_direction);
 }
 
 ocr_rnn::TableBorders NearestNeighborSegmentor::take_out_rules(common::ImageAsRuns& page)
