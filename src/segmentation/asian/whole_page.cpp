@@ -4,6 +4,8 @@
 #include "segmentation/asian/page_pictures.hpp"
 #include "segmentation/asian/page_rules.hpp"
 
+#include "segmentation/asian/specks.hpp"
+
 #include <utility>
 
 namespace ocr_asian {
@@ -16,21 +18,29 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_
 	std::vector<std::int32_t> atoms = extract_zone_atoms(metadata);
 	if (take_out_pictures(cleaned_page, atoms))
 		atoms = extract_zone_atoms(metadata);
-	remove_dashed_rules(atoms, segmented_text, estimate_character_size(segmented_text, atoms));
+	const CharacterSizes sizes(segmented_text, atoms);
+	remove_dashed_rules(atoms, segmented_text, sizes.of_page());
+	remove_free_specks(atoms, segmented_text, sizes);
 	ZoneSegmentor page = cluster_in_best_direction(atoms, language);
 	segmented_text.text_direction = page.get_text_direction();
 
+	const auto clean = [&](std::vector<FoundLine> lines) {
+		for (FoundLine& line : lines)
+			remove_specks_beside_line(line.atoms, segmented_text, sizes);
+		std::erase_if(lines, [](const FoundLine& line) { return line.atoms.empty(); });
+		return lines;
+	};
 	const std::vector<AtomList> zones = part_at_cells(segmented_text, atoms, rules);
 	if (zones.size() == 1) {
 		clean_lines(page, language);
-		return part_columns(list_lines(page), language);
+		return clean(part_columns(list_lines(page), language));
 	}
 	std::vector<FoundLine> lines;
 	for (const AtomList& zone : zones) {
 		for (FoundLine& line : part_columns(find_lines_of(zone, language), language))
 			lines.push_back(std::move(line));
 	}
-	return lines;
+	return clean(lines);
 }
 
 ocr_rnn::TableBorders NearestNeighborSegmentor::take_out_rules(common::ImageAsRuns& page)
@@ -46,7 +56,7 @@ ocr_rnn::TableBorders NearestNeighborSegmentor::take_out_rules(common::ImageAsRu
 
 bool NearestNeighborSegmentor::take_out_pictures(common::ImageAsRuns& page, const AtomList& atoms)
 {
-	const common::ImageAsRuns pictures = find_pictures(page, estimate_character_size(segmented_text, atoms));
+	const common::ImageAsRuns pictures = find_pictures(page, CharacterSizes(segmented_text, atoms).of_page());
 	if (pictures.get_height() == 0)
 		return false;
 	page.subtract(pictures, 0, 0);
