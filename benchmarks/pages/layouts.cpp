@@ -6,8 +6,6 @@ namespace pages {
 
 namespace {
 
-using test_support::PageLayout;
-
 std::string_view get_font(common::LanguageTag language)
 {
 	switch (language) {

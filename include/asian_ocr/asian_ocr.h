@@ -98,7 +98,8 @@ ResultHandle* asian_create_ocr_result(void);        /* an empty one; null withou
 void asian_delete_ocr_result(ResultHandle* result); /* null does nothing */
 
 /*
- * The walk. Elements are numbers of their result; -1 means that there is none, or no more.
+ * The walk. Elements are numbers of their result; -1 means that there is none, or no more. From a number that the result doesn't have, each
+ * step leads to -1.
  * An alternate is another reading of the same place, less probable than the one before.
  * A table is a text zone too: its cells follow each other row by row, and each line of a cell is a line of the zone.
  */
@@ -266,8 +267,8 @@ typedef struct AsianZorvFunctions
  * Gives the engine a Latin engine of the host: these functions, which are copied, and two objects of their library, one that knows English
  * words and one that reads characters as they look. An engine file asks for either or both; the other may be null.
  * The host keeps them until this engine and its clones are closed. All of them use the same two, and so must not read at the same time.
- * An engine that was created with `auto_init_latin_resources` false can't read before this call. Any other one has a Latin engine already,
- * and stays with it.
+ * Created with `auto_init_latin_resources` false, an engine whose file names a Latin one can't read before this call. Created with true, it
+ * has one already, and stays with it until a call with two nulls has taken it away.
  */
 int asian_set_zorv_ressources(EngineHandle* engine, const AsianZorvFunctions* functions, void* english_engine, void* other_engine);
 

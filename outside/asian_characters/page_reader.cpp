@@ -17,12 +17,6 @@ struct Page
 	PixOwner pix;
 	bool is_turned = false;
 
-	PixOwner get_upright(const common::PixelBox& cell) const
-	{
-		PixOwner part = cut_out(pix.get(), cell);
-		return is_turned && part ? PixOwner(pixRotate90(part.get(), 1)) : std::move(part);
-	}
-
 	common::PixelBox turn_back(const common::PixelBox& box) const
 	{
 		const std::int32_t width = pixGetHeight(pix.get()); // of the page as it was
@@ -74,6 +68,23 @@ std::vector<common::PixelBox> find_lines(const Page& page)
 	return lines;
 }
 
+std::vector<ShapeMatch> find_candidates(const PixOwner& glyph, const ShapeDictionary& dictionary)
+{
+	return glyph ? dictionary.find_nearest(describe_glyph(glyph.get()), nb_candidates) : std::vector<ShapeMatch>();
+}
+
+// In columns Latin letters and digits lie on their side, so that they stand upright in the turned page.
+std::vector<ShapeMatch> recognize(const Page& page, const common::PixelBox& cell, const ShapeDictionary& dictionary)
+{
+	const PixOwner glyph = cut_out(page.pix.get(), cell);
+	std::vector<ShapeMatch> as_it_stands = find_candidates(glyph, dictionary);
+	if (!page.is_turned || as_it_stands.empty())
+		return as_it_stands;
+	std::vector<ShapeMatch> turned_back = find_candidates(PixOwner(pixRotate90(glyph.get(), 1)), dictionary);
+	const bool is_on_its_side = turned_back.empty() || as_it_stands.front().difference < 0.8 * turned_back.front().difference;
+	return is_on_its_side ? as_it_stands : turned_back;
+}
+
 // The last cell of the best way to cut a line up to some piece of ink
 struct Cell
 {
@@ -101,10 +112,7 @@ ReadLine read_line(const Page& page, const common::PixelBox& line, const ShapeDi
 			if (end > first + 1 && box.width() > widest * line.height())
 				break;
 			const common::PixelBox in_page = moved(box, line.left, line.top);
-			const PixOwner glyph = page.get_upright(in_page);
-			if (!glyph)
-				continue;
-			std::vector<ShapeMatch> candidates = dictionary.find_nearest(describe_glyph(glyph.get()), nb_candidates);
+			std::vector<ShapeMatch> candidates = recognize(page, in_page, dictionary);
 			if (candidates.empty())
 				continue;
 			const double cost =

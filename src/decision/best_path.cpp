@@ -72,7 +72,7 @@ std::int32_t join_words(std::int32_t word, std::int32_t last_word, DecisionGraph
 }
 
 BestPath find_best_path(const std::shared_ptr<const DecisionGraph>& graph, const DecisionEngineParts& parts,
-	const DecisionEngineSettings& settings, std::int32_t nb_lines_before)
+	const DecisionEngineSettings& settings, std::int32_t nb_lines_before, const common::CancelCheck& cancel_check)
 {
 	const SearchFiles files(settings, nb_lines_before);
 	if (settings.print_decision_graph)
@@ -87,7 +87,8 @@ BestPath find_best_path(const std::shared_ptr<const DecisionGraph>& graph, const
 	std::optional<ShortestPathDebugLog> log;
 	if (settings.print_shortest_path_log)
 		log.emplace(files.get_path(settings.shortest_path_log_file));
-	const ShortestPathResult search = compute_shortest_path(*graphs.full_graph, distances, log ? &*log : nullptr);
+	const ShortestPathResult search =
+		compute_shortest_path(*graphs.full_graph, distances, log ? &*log : nullptr, {graph->get_nb_lines(), cancel_check});
 	files.write_graph(settings.visited_decision_graph_file, *graphs.full_graph, distances, &search);
 	return trace_back(search, graphs.map);
 }

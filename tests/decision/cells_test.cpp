@@ -235,6 +235,20 @@ TEST(Cells, WidthEstimateFollowsTheCharactersOfTheLine)
 	EXPECT_TRUE(update(malay, {{30, 8, 1}, u'場', 20, {30, 8, 1}}));
 }
 
+// Latin letters that touch can be too wide for a cell and have no place to cut. What stands behind them is read all the same.
+TEST(Cells, AWordGoesOnBehindWhatIsTooWide)
+{
+	const ocr::AllFontMetrics metrics = make_metrics({{u'場', 100}});
+	Page page;
+	page.add_line({{{20, 46}, {50, 76}, {80, 106}, {110, 150}, {160, 186}}, {{300, 326}}});
+	Reader reader({{26, {{u"場"}}}});
+	Read read;
+	ocr::FirstResultInput input = read.make_input(page, reader);
+	input.font_metrics = &metrics;
+	Builder(input).build_result();
+	EXPECT_EQ(readings_of_line(read.result, 0), (std::vector<Readings>{{u"場場場場"}, {u"場"}}));
+}
+
 TEST(Cells, TiltedLinesAreAsThickAsTheirCharacters)
 {
 	Page page;

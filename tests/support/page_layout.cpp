@@ -1,6 +1,7 @@
 #include "tests/support/page_layout.hpp"
 
 #include "foundation/util/rounding.hpp"
+#include "foundation/util/text_error.hpp"
 
 #include <algorithm>
 
@@ -63,6 +64,8 @@ LaidOutPage Typesetter::set()
 
 	LaidOutPage laid_out = {page.get_image(), page.get_glyphs()};
 	for (const common::PixelBox& rule : rules) {
+		if (!common::is_inside(rule, common::PixelBox{layout.width, layout.height, 0, 0}))
+			throw common::TextError("the rules do not fit on the page");
 		for (std::int32_t y = rule.top; y < rule.bottom; ++y)
 			std::fill(laid_out.image.get_row(y) + rule.left, laid_out.image.get_row(y) + rule.right, std::uint8_t{0});
 	}
@@ -186,9 +189,9 @@ std::int32_t Typesetter::set_table(std::int32_t top)
 	const std::int32_t cell_height = round_half_away_from_zero(text_height) + 2 * table.padding + thickness;
 	for (int row = 0; row < table.nb_rows; ++row) {
 		for (int column = 0; column < table.nb_columns; ++column) {
-			std::vector<std::u16string> lines;
-			for (int line = 0; line < table.nb_lines; ++line)
-				lines.push_back(take_characters(4 + static_cast<std::size_t>(row + 3 * column + 2 * line) % 4));
+			std::vector<std::u16string> lines(static_cast<std::size_t>(table.nb_lines));
+			for (std::size_t line = 0; line < lines.size(); ++line)
+				lines[line] = take_characters(4 + (static_cast<std::size_t>(row + 3 * column) + 2 * line) % 4);
 			const std::int32_t inset = thickness + table.padding;
 			page.write(lines, {layout.margin + column * cell_width + inset, top + row * cell_height + inset}, style);
 		}

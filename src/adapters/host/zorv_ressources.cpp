@@ -92,33 +92,40 @@ ZORVRessources::ZORVRessources(
 	const ZorvFunctionTable& library, const ZorvFiles& files, const std::vector<std::filesystem::path>& search_path) :
 	ZORVRessources(library, nullptr, nullptr)
 {
-	const auto find = [&](const std::filesystem::path& file) { return find_file_in_search_path(file, search_path).string(); };
-
-	const std::string letters = find("latin.ocr");
-	ocr = functions.zorvD_load_ocr(letters.c_str(), zorv_open_file, zorv_close_file, zorv_read_file, zorv_error_message, &error_text);
-	if (!error_text.empty())
-		throw TextError(error_text);
-	require_loaded(ocr, "error, could not load latin engine file : " + letters);
-
+	load_letters(find_file_in_search_path("latin.ocr", search_path));
 	lexicon_library = load_lexicon_library(functions);
-	const std::string words = find(files.english_words ? "eng.qlex" : "nop.qlex");
-	ZorvLexicon*& lexicon = files.english_words ? english_lexicon : nop_lexicon;
-	lexicon = require_loaded(functions.zorvD_load_lex(lexicon_library, words.c_str()), "error while loading lexcion file : " + words);
+	if (files.english_words)
+		english_lexicon = load_lexicon(find_file_in_search_path("eng.qlex", search_path));
+	else
+		nop_lexicon = load_lexicon(find_file_in_search_path("nop.qlex", search_path));
 
 	if (!files.asian_engine.empty()) {
 		constexpr const char* name = "uzorvasian216.dll";
 		asian_library =
 			require_loaded(functions.zorvD_load_asian_library_v2(name, 0), std::string("error while loading asian lib : ") + name);
-		const std::string engine = find(files.asian_engine);
+		const std::string engine = find_file_in_search_path(files.asian_engine, search_path);
 		asian_ocr = require_loaded(
 			functions.zorvD_load_asian_ocr_v2(asian_library, engine.c_str()), "error, could not load asian engine file : " + engine);
 	}
 	if (!files.jxocr_engine.empty()) {
 		jxocr_library = require_loaded(functions.load_jxocr_library("no_more_dll", 0, 0), "Error while running load_latin_rnn_library");
-		const std::string engine = find(files.jxocr_engine);
+		const std::string engine = find_file_in_search_path(files.jxocr_engine, search_path);
 		jxocr_engine =
 			require_loaded(functions.load_jxocr(jxocr_library, engine.c_str()), "error, could not load jxocr engine file : " + engine);
 	}
+}
+
+void ZORVRessources::load_letters(const std::string& file)
+{
+	ocr = functions.zorvD_load_ocr(file.c_str(), zorv_open_file, zorv_close_file, zorv_read_file, zorv_error_message, &error_text);
+	if (!error_text.empty())
+		throw TextError(error_text);
+	require_loaded(ocr, "error, could not load latin engine file : " + file);
+}
+
+ZorvLexicon* ZORVRessources::load_lexicon(const std::string& file) const
+{
+	return require_loaded(functions.zorvD_load_lex(lexicon_library, file.c_str()), "error while loading lexcion file : " + file);
 }
 
 ZORVRessources::~ZORVRessources()

@@ -76,11 +76,12 @@ void remove_free_specks(std::vector<std::int32_t>& atoms, const AsianBasicSegmen
 	});
 }
 
-void remove_specks_beside_line(std::vector<std::int32_t>& line, const AsianBasicSegmentedText& text, const CharacterSizes& sizes)
+void remove_specks_beside_line(
+	std::vector<std::int32_t>& line, const AsianBasicSegmentedText& text, const CharacterSizes& sizes, common::TextDirection direction)
 {
 	constexpr double max_distance = 6.0; // in characters, of those that tell where the line is: it may be tilted
 	constexpr double infinity = std::numeric_limits<double>::infinity();
-	const bool is_vertical = text.text_direction == common::TextDirection::vertical;
+	const bool is_vertical = direction == common::TextDirection::vertical;
 	const auto get_along = [&](const Box& box) { return is_vertical ? vertical_extent(box) : horizontal_extent(box); };
 	const auto get_across = [&](const Box& box) { return is_vertical ? horizontal_extent(box) : vertical_extent(box); };
 

@@ -12,6 +12,7 @@ namespace ocr_asian {
 void remove_free_specks(std::vector<std::int32_t>& atoms, const AsianBasicSegmentedText& text, const CharacterSizes& sizes);
 
 // Leaves out specks above and below the characters of a line, or beside those of a column.
-void remove_specks_beside_line(std::vector<std::int32_t>& line, const AsianBasicSegmentedText& text, const CharacterSizes& sizes);
+void remove_specks_beside_line(
+	std::vector<std::int32_t>& line, const AsianBasicSegmentedText& text, const CharacterSizes& sizes, common::TextDirection direction);
 
 }

@@ -54,18 +54,23 @@ inline void reset()
 	image.clear();
 }
 
+inline void note(std::string call)
+{
+	calls.push_back(std::move(call));
+}
+
 // What it loads; null when the test has it fail.
 template <class Object>
 Object* load(const std::string& name)
 {
 	static char object;
-	calls.push_back(name);
+	note(name);
 	return answers[name] == 0 ? reinterpret_cast<Object*>(&object) : nullptr;
 }
 
 inline std::int32_t log(const std::string& name, std::int32_t value)
 {
-	calls.push_back(name + " " + std::to_string(value));
+	note(name + " " + std::to_string(value));
 	return answers[name];
 }
 
@@ -118,13 +123,13 @@ inline void add_loading(common::ZorvFunctionTable& host)
 	host.load_jxocr_library.function = [](const char*, std::int32_t, std::int32_t) { return load<ZorvJxocrLibrary>("load_jxocr_library"); };
 	host.load_jxocr.function = [](ZorvJxocrLibrary*, const char*) { return load<ZorvJxocr>("load_jxocr"); };
 
-	host.zorvD_destroy_asian_ocr.function = [](ZorvAsianLibrary*, ZorvAsianOcr*) { calls.push_back("zorvD_destroy_asian_ocr"); };
-	host.zorvD_free_asian_library.function = [](ZorvAsianLibrary*) { calls.push_back("zorvD_free_asian_library"); };
-	host.destroy_jxocr.function = [](ZorvJxocrLibrary*, ZorvJxocr*) { calls.push_back("destroy_jxocr"); };
-	host.free_jxocr_library.function = [](ZorvJxocrLibrary*) { calls.push_back("free_jxocr_library"); };
-	host.zorvD_destroy_lex.function = [](ZorvLexiconLibrary*, ZorvLexicon*) { calls.push_back("zorvD_destroy_lex"); };
-	host.zorvD_free_vexalex.function = [](ZorvLexiconLibrary*) { calls.push_back("zorvD_free_vexalex"); };
-	host.zorvD_destroy_ocr.function = [](ZorvOcr*) { calls.push_back("zorvD_destroy_ocr"); };
+	host.zorvD_destroy_asian_ocr.function = [](ZorvAsianLibrary*, ZorvAsianOcr*) { note("zorvD_destroy_asian_ocr"); };
+	host.zorvD_free_asian_library.function = [](ZorvAsianLibrary*) { note("zorvD_free_asian_library"); };
+	host.destroy_jxocr.function = [](ZorvJxocrLibrary*, ZorvJxocr*) { note("destroy_jxocr"); };
+	host.free_jxocr_library.function = [](ZorvJxocrLibrary*) { note("free_jxocr_library"); };
+	host.zorvD_destroy_lex.function = [](ZorvLexiconLibrary*, ZorvLexicon*) { note("zorvD_destroy_lex"); };
+	host.zorvD_free_vexalex.function = [](ZorvLexiconLibrary*) { note("zorvD_free_vexalex"); };
+	host.zorvD_destroy_ocr.function = [](ZorvOcr*) { note("zorvD_destroy_ocr"); };
 }
 
 inline void add_engine_functions(common::ZorvFunctionTable& host)
@@ -174,7 +179,7 @@ inline void add_settings(common::ZorvFunctionTable& host)
 inline void add_reading(common::ZorvFunctionTable& host)
 {
 	host.zorv_set_image.function = [](ZorvEngine*, const std::uint8_t* pixels, std::int32_t, std::int32_t height, std::int32_t row_size) {
-		image.assign(pixels, pixels + height * row_size);
+		image.assign(pixels, pixels + std::ptrdiff_t{height} * row_size);
 		return 0;
 	};
 	host.zorv_set_image_grey.function = [](ZorvEngine*, ZorvRowReader read_row, void* context, std::int32_t width, std::int32_t) {
@@ -191,7 +196,7 @@ inline void add_reading(common::ZorvFunctionTable& host)
 	host.zorv_set_add_line_in_zone.function = [](ZorvEngine*, std::uint16_t, std::uint16_t*) { return 0; };
 	host.zorv_set_add_box_in_line.function = [](ZorvEngine*, std::uint16_t, std::uint16_t left, std::uint16_t right, std::uint16_t top,
 												 std::uint16_t bottom, std::int32_t) {
-		calls.push_back("line " + std::to_string(right - left) + " x " + std::to_string(bottom - top));
+		note("line " + std::to_string(right - left) + " x " + std::to_string(bottom - top));
 		return 0;
 	};
 	host.zorv_set_debug_directory.function = [](ZorvEngine*, const char*) { return log("zorv_set_debug_directory", 0); };

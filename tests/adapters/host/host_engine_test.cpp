@@ -33,7 +33,7 @@ protected:
 		for (const char* file : {"latin.ocr", "eng.qlex"})
 			test_support::write_file(folder.path / file, "");
 	}
-	~HostEngineTest() override
+	void TearDown() override
 	{
 		EXPECT_EQ(fake_host::nb_engines, 0);
 		EXPECT_EQ(fake_host::nb_outputs, 0);
@@ -161,8 +161,8 @@ TEST_F(HostEngineTest, HandsEveryKindOfImageOver)
 		fake_host::calls.clear();
 		read(engine, part);
 		EXPECT_EQ(fake_host::calls, (std::vector<std::string>{"line 40 x 20", "zorv_set_resolution 300"}));
-		EXPECT_EQ(
-			fake_host::image, std::vector<std::uint8_t>(copy.get_data(), copy.get_data() + copy.get_height() * copy.get_bytes_per_line()));
+		EXPECT_EQ(fake_host::image,
+			std::vector<std::uint8_t>(copy.get_data(), copy.get_row(0) + std::ptrdiff_t{copy.get_height()} * copy.get_bytes_per_line()));
 	}
 	EXPECT_EQ(error_of([&] { read(engine, common::BasicImage(1, 1, ImageKind::four_bytes)); }),
 		"a page can't be read : images of kind 4 have no pixels");

@@ -94,7 +94,7 @@ TEST_F(ZORVRessourcesTest, ShareOneLexiconLibraryUntilTheLastOneGoes)
 	common::ZorvFunctionTable other_host = functions;
 	static std::int32_t other_counter = 0;
 	other_host.zorv_get_resources_ref_counter.function = [] { return &other_counter; };
-	ZORVRessources(other_host, nullptr, nullptr);
+	std::make_unique<ZORVRessources>(other_host, nullptr, nullptr).reset();
 	first.reset();
 	EXPECT_EQ(std::ranges::count(fake_host::calls, "zorvD_free_vexalex"), 0);
 
