@@ -1,5 +1,6 @@
 #include "picture_reading.hpp"
 
+#include <cstdint>
 #include <cstring>
 #include <limits>
 
@@ -54,7 +55,13 @@ PixOwner read_picture(const char* path)
 	if (is_too_large(path))
 		return nullptr;
 	l_int32 format = IFF_UNKNOWN;
-	if (findFileFormat(path, &format) == 0 && format == IFF_PNG) {
+	l_int32 width = 0;
+	l_int32 height = 0;
+	// Whoever reads a page makes it grey, so it may have no more pixels than an image has bytes. A small file may announce many more.
+	const bool has_header = pixReadHeader(path, &format, &width, &height, nullptr, nullptr, nullptr) == 0;
+	if (has_header && std::int64_t{width} * height > std::numeric_limits<std::int32_t>::max())
+		return nullptr;
+	if (has_header && format == IFF_PNG) {
 		// Leptonica takes a grey picture with a transparent grey level for an empty page.
 		std::size_t size = 0;
 		const std::unique_ptr<l_uint8, FreeBytes> file(l_binaryRead(path, &size));

@@ -13,6 +13,7 @@
 #include <filesystem>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -93,6 +94,7 @@ protected:
 	CharWidth width;
 
 	// Of the current line
+	common::TextDirection direction;
 	LineAtoms atoms;
 	CellLattice cell_lattice;
 
@@ -148,9 +150,9 @@ private:
 	};
 
 	// Lines and words. Those that answer a line or a word answer that of the result.
+	void build_zone(std::span<const std::int32_t> lines, std::int32_t first_index); // lines of one direction
 	std::int32_t process_line(std::int32_t line, std::int32_t line_index, std::int32_t next_result_line);
 	std::int32_t build_line_words(std::int32_t line, std::int32_t line_index); // the first one, or -1
-	void add_zone(std::int32_t first_line);
 	void start_line_log(std::int32_t line);
 	void seed_line(std::int32_t line_index, const Box& line_box);
 	void grow_line(std::int32_t line);
@@ -180,6 +182,7 @@ private:
 
 	std::shared_ptr<SingleCharRecognizer> recognizer_clone; // reads stretched cells; null until there is one
 	common::SubProgressMonitor sub_monitor;
+	std::size_t nb_lines = 0;             // of the page
 	std::filesystem::path line_directory; // for debug files
 	double gap_factor = 1.0;              // the widest gap in a cell, in characters
 };

@@ -44,14 +44,15 @@ void turn(BasicOCRResult& result, TurnBox turn_box, TurnPoint turn_point)
 	}
 }
 
-void set_directions_and_shapes(BasicOCRResult& result, common::TextDirection direction)
+void turn_directions_and_shapes(BasicOCRResult& result)
 {
+	using enum common::TextDirection;
 	for (const std::int32_t zone : result.zones_of(result.get_first_page())) {
 		const std::vector<std::int32_t> lines = list_lines(result, zone);
 		const Box box = result.get_zone_coordinates(zone);
 		result.zones[zone].polygonal_boundary = lines.empty() ? make_zone_shape(box) : outline_lines(result, lines);
 		if (result.get_zone_type(zone) == ZoneTypeEnum::ZONE_TEXT)
-			result.set_text_direction(zone, direction);
+			result.set_text_direction(zone, result.which_text_direction(zone) == vertical ? horizontal : vertical);
 	}
 }
 
@@ -67,7 +68,7 @@ void turn_columns_into_lines(BasicOCRResult& result, double width)
 		[width](const Point& point) {
 			return Point{point.y, common::to_int32(width) - point.x};
 		});
-	set_directions_and_shapes(result, common::TextDirection::horizontal);
+	turn_directions_and_shapes(result);
 }
 
 void turn_lines_into_columns(BasicOCRResult& result, double width)
@@ -80,7 +81,7 @@ void turn_lines_into_columns(BasicOCRResult& result, double width)
 		[width](const Point& point) {
 			return Point{common::to_int32(width) - point.y, point.x};
 		});
-	set_directions_and_shapes(result, common::TextDirection::vertical);
+	turn_directions_and_shapes(result);
 }
 
 }

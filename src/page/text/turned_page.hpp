@@ -5,7 +5,7 @@ namespace ocr {
 class BasicOCRResult;
 
 // Vertical text reads like lines once its page is turned counter-clockwise by a quarter: columns come from the top then, each from the
-// left. Whoever turns the page turns it back. `width` is that of the upright page.
+// left. Lines become columns. Whoever turns the page turns it back. `width` is that of the upright page.
 void turn_columns_into_lines(BasicOCRResult& result, double width);
 void turn_lines_into_columns(BasicOCRResult& result, double width);
 

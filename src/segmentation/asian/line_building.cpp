@@ -18,6 +18,11 @@ bool is_no_text(const common::Box& box)
 	return box.width() / box.height() > max_ratio || box.height() < min_height;
 }
 
+bool is_vertical(const AsianBasicSegmentedLine& line)
+{
+	return line.direction == common::TextDirection::vertical;
+}
+
 }
 
 void NearestNeighborSegmentor::build_lines(const std::vector<FoundLine>& lines, common::LanguageTag language)
@@ -37,11 +42,11 @@ void NearestNeighborSegmentor::build_lines(const std::vector<FoundLine>& lines, 
 std::int32_t NearestNeighborSegmentor::build_line(const FoundLine& found_line, common::LanguageTag language)
 {
 	const common::Box& box = found_line.box;
-	AsianBasicSegmentedLine line = {.box = box, .dropcap_line = found_line.is_separate};
+	AsianBasicSegmentedLine line = {.box = box, .dropcap_line = found_line.is_separate, .direction = found_line.direction};
 	const std::vector<std::int32_t> atoms = renew_atoms(found_line.atoms, line);
 	if (atoms.size() == 1 && is_no_text(box))
 		return -1;
-	WordSegmentor words = find_words(atoms, box, language);
+	WordSegmentor words = find_words(atoms, line, language);
 	build_words(line, words);
 	if (line.first_word < 0)
 		return -1;
@@ -53,8 +58,8 @@ std::int32_t NearestNeighborSegmentor::build_line(const FoundLine& found_line, c
 std::vector<std::int32_t> NearestNeighborSegmentor::renew_atoms(const std::vector<std::int32_t>& old_atoms, AsianBasicSegmentedLine& line)
 {
 	LineImageSettings image_settings = {
-		.is_vertical = is_vertical(),
-		.remove_rules = is_vertical() ? settings.remove_vertical_lines : settings.remove_horizontal_lines,
+		.is_vertical = is_vertical(line),
+		.remove_rules = is_vertical(line) ? settings.remove_vertical_lines : settings.remove_horizontal_lines,
 		.despeckle_max_pixels = settings.despeckle_max_pixels,
 	};
 	if (settings.print_transformed_image) {
@@ -74,11 +79,11 @@ std::vector<std::int32_t> NearestNeighborSegmentor::renew_atoms(const std::vecto
 }
 
 WordSegmentor NearestNeighborSegmentor::find_words(
-	const std::vector<std::int32_t>& atoms, const common::Box& line_box, common::LanguageTag language) const
+	const std::vector<std::int32_t>& atoms, const AsianBasicSegmentedLine& line, common::LanguageTag language) const
 {
 	std::ostringstream suffix;
-	suffix << segmented_text.lines.size() << "_" << line_box;
-	WordSegmentor words(is_vertical() ? ReadingOrder::top_to_bottom : ReadingOrder::left_to_right, language);
+	suffix << segmented_text.lines.size() << "_" << line.box;
+	WordSegmentor words(is_vertical(line) ? ReadingOrder::top_to_bottom : ReadingOrder::left_to_right, language);
 	words.union_box_weight = 0.1;
 	words.order_by_centre_only = true;
 	if (settings.print_words_or_not)
@@ -86,7 +91,7 @@ WordSegmentor NearestNeighborSegmentor::find_words(
 	for (const std::int32_t atom : atoms)
 		words.create_leaf(atom, segmented_text.atoms[atom].box, count_pixels(atom));
 	words.cluster();
-	if (!is_vertical())
+	if (!is_vertical(line))
 		words.apply_cut();
 	if (settings.print_words_or_not)
 		draw_cluster_tree(get_debug_path(settings.file_path_for_words, suffix.str()), segmented_text, words);
@@ -98,7 +103,7 @@ void NearestNeighborSegmentor::build_words(AsianBasicSegmentedLine& line, WordSe
 	const BlobLimits limits = {settings.max_nb_atoms_per_blob, settings.max_blob_width_height_ratio};
 	std::int32_t previous = -1;
 	for (const std::int32_t cluster : words.get_cut()) {
-		const std::int32_t word = build_word(segmented_text, words.get_atoms(cluster), -1, is_vertical(), limits);
+		const std::int32_t word = build_word(segmented_text, words.get_atoms(cluster), -1, is_vertical(line), limits);
 		std::int32_t& link = previous < 0 ? line.first_word : segmented_text.words[static_cast<std::size_t>(previous)].next_word;
 		link = word;
 		line.box = united(line.box, segmented_text.words[static_cast<std::size_t>(word)].box);
