@@ -3,6 +3,7 @@
 #include "segmentation/asian/nearest_neighbor_segmentor.hpp"
 #include "segmentation/asian/page_pictures.hpp"
 #include "segmentation/asian/page_rules.hpp"
+#include "segmentation/asian/small_frames.hpp"
 #include "segmentation/asian/specks.hpp"
 #include "segmentation/asian/text_blocks.hpp"
 
@@ -29,6 +30,7 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_
 	if (take_out_pictures(cleaned_page, atoms))
 		atoms = extract_zone_atoms(metadata);
 	const CharacterSizes sizes(segmented_text, atoms);
+	remove_small_frames(atoms, segmented_text, sizes.of_page());
 	remove_dashed_rules(atoms, segmented_text, sizes.of_page());
 	remove_free_specks(atoms, segmented_text, sizes);
 	ZoneSegmentor page = cluster_in_best_direction(atoms, language);
