@@ -14,8 +14,8 @@ void decode_lines(BasicOCRResult& result, const DecisionEngineParts& parts, cons
 	common::ProgressMonitor& monitor, std::int32_t& nb_decoded_lines)
 {
 	const auto decode = [&](const std::shared_ptr<DecisionGraph>& graph, std::int32_t nb_lines_before, double progress) {
-		const auto check_cancel = [&] { monitor.set_progress(progress); };
-		write_best_path(find_best_path(graph, parts, settings, nb_lines_before, check_cancel), *graph, result);
+		const common::CancelCheck cancel_check(monitor, progress);
+		write_best_path(find_best_path(graph, parts, settings, nb_lines_before, cancel_check), *graph, result);
 	};
 
 	const double step = 100.0 / result.lines.size();

@@ -14,6 +14,7 @@
 #include <memory>
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 
 namespace common {
@@ -66,7 +67,7 @@ protected:
 	struct LatinReader
 	{
 		SingleCharRecognizer& recognizer;
-		std::string_view image_suffix;
+		std::string_view image_name;
 		EngineType type_of_last_answer; // when it has nothing to say, and the first recogniser's last answer has to do
 	};
 
@@ -85,8 +86,8 @@ protected:
 	bool is_vertical() const;
 
 	// Debug files
-	// The recogniser, which may be null, will log in a folder of its own.
-	void print_cell(const common::BasicImage& image, std::string_view suffix, SingleCharRecognizer* recognizer) const;
+	// A # in the name stands for the number of the attempt. The recogniser, which may be null, will log in a folder of its own.
+	void print_cell(const common::BasicImage& image, std::string_view name, SingleCharRecognizer* recognizer) const;
 
 	FirstResultInput input;
 	common::DebugLog log;
@@ -190,5 +191,6 @@ private:
 bool is_complex_cell(const common::Image& image); // many strokes
 bool is_latin_like_char(char16_t character);
 bool has_latin_like_alternative(const SingleBlobResult& answer); // the best one, or another that is probable
+std::string describe_best_value(const SingleBlobResult& answer); // for the debug log
 
 }

@@ -21,9 +21,9 @@ using sample::TextFlow;
 using test_support::Engine;
 using test_support::Result;
 
-Engine load_engine(const std::string& language, const char* file = "engine.bin")
+Engine load_engine(const std::string& language, const char* file = "engine.bin", RessourcesManagerHandle* ressources = nullptr)
 {
-	Engine engine = test_support::open_engine(file, {ASIAN_OCR_DATA "/" + language});
+	Engine engine = test_support::open_engine(file, {ASIAN_OCR_DATA "/" + language}, ressources);
 	EXPECT_STREQ(asian_get_last_error(engine.get()), "");
 	return engine;
 }
@@ -99,8 +99,9 @@ constexpr SampleLanguage sample_languages[] = {
 
 TEST(ReadPages, OfEveryLanguageInLinesAndColumns)
 {
+	const test_support::RessourcesManager ressources(asian_create_ressources_manager()); // for all of them
 	for (const SampleLanguage& language : sample_languages) {
-		const Engine engine = load_engine(language.folder);
+		const Engine engine = load_engine(language.folder, "engine.bin", ressources.get());
 		EXPECT_EQ(asian_get_nth_language(engine.get(), 0), static_cast<int>(language.tag));
 		for (const TextFlow flow : {TextFlow::lines, TextFlow::columns}) {
 			const test_support::TextPage page = draw_page(language.tag, language.font, flow);
@@ -109,7 +110,7 @@ TEST(ReadPages, OfEveryLanguageInLinesAndColumns)
 				expected += glyph.character;
 			const Result result(asian_create_ocr_result());
 			ASSERT_EQ(read(engine, result, page.get_image()), ASIAN_OK) << asian_get_last_error(engine.get());
-			EXPECT_LT(count_edits(expected, get_text(result)), expected.size() / 5) << language.folder;
+			EXPECT_LT(count_edits(expected, get_text(result)), expected.size() / 20) << language.folder;
 			const int zone = asian_get_first_text_zone(result.get(), asian_get_first_page(result.get()));
 			EXPECT_EQ(asian_which_text_direction(result.get(), zone), flow == TextFlow::lines ? 2 : 1) << language.folder;
 		}
@@ -240,6 +241,50 @@ TEST(ReadPages, PutsABoxAroundEachCharacter)
 	for (std::size_t i = 0; i < box.size(); ++i)
 		EXPECT_NEAR(box[i], expected[i], 2.0);
 	EXPECT_NEAR(asian_get_blob_point_size(result.get(), blob), 95, 15);
+}
+
+common::BasicPoint<double> get_middle_of_blob(const Result& result, int blob)
+{
+	std::array<double, 4> box{}; // x start, x end, y start, y end
+	EXPECT_EQ(asian_get_bbox_blob(result.get(), blob, box.data()), 0);
+	return {(box[0] + box[1]) / 2, (box[2] + box[3]) / 2};
+}
+
+TEST(ReadPages, PutsBoxesOnTheInkOfTiltedPages)
+{
+	const test_support::TextPage page = draw_page(LanguageTag::JAPANESE, "IPA Mincho", TextFlow::lines);
+	const Engine engine = load_engine("ja");
+	for (const double degrees : {2.0, -1.3}) {
+		const Result result(asian_create_ocr_result());
+		const BasicImage image = test_support::relight(test_support::scan(page.get_image(), degrees), {.paper = 190});
+		ASSERT_EQ(read(engine, result, image), ASIAN_OK);
+		std::array<double, 4> page_box{};
+		ASSERT_EQ(asian_get_bbox_page(result.get(), 0, page_box.data()), 0);
+		EXPECT_EQ(page_box, (std::array<double, 4>{0, 1200, 0, 1200}));
+
+		// Each character that was read lies where a printed one was turned to.
+		const double angle = degrees * M_PI / 180;
+		int nb_blobs = 0;
+		int nb_on_ink = 0;
+		for (int zone = asian_get_first_text_zone(result.get(), 0); zone != -1; zone = asian_get_next_text_zone(result.get(), zone)) {
+			for (int line = asian_get_first_line(result.get(), zone); line != -1; line = asian_get_next_line(result.get(), line)) {
+				for (int word = asian_get_first_word(result.get(), line); word != -1; word = asian_get_next_word(result.get(), word)) {
+					for (int blob = asian_get_first_blob(result.get(), word); blob != -1; blob = asian_get_next_blob(result.get(), blob)) {
+						const common::BasicPoint<double> middle = get_middle_of_blob(result, blob);
+						++nb_blobs;
+						nb_on_ink += std::any_of(page.get_glyphs().begin(), page.get_glyphs().end(), [&](const auto& glyph) {
+							const common::BasicPoint<double> straight = get_middle(to_double(glyph.ink));
+							const double x = 600 + (straight.x - 600) * std::cos(angle) - (straight.y - 600) * std::sin(angle);
+							const double y = 600 + (straight.x - 600) * std::sin(angle) + (straight.y - 600) * std::cos(angle);
+							return std::abs(x - middle.x) < 2 && std::abs(y - middle.y) < 2;
+						});
+					}
+				}
+			}
+		}
+		EXPECT_GT(nb_blobs, 150);
+		EXPECT_GT(nb_on_ink, nb_blobs * 0.97);
+	}
 }
 
 TEST(ReadPages, EndsWhenTheHostCancels)

@@ -77,6 +77,14 @@ private:
 		common::TextDirection direction = common::TextDirection::horizontal;
 	};
 
+	// A line whose atoms are not yet parted into words.
+	struct ClusteredLine
+	{
+		AsianBasicSegmentedLine line;
+		WordSegmentor words;
+		std::string name; // for debug files
+	};
+
 	// Lines or columns of the zone. They set the direction of the text.
 	std::vector<FoundLine> find_lines(common::LanguageTag language, ocr::MetaData& metadata);
 	ZoneSegmentor cluster_in_best_direction(const std::vector<std::int32_t>& atoms, common::LanguageTag language);
@@ -104,11 +112,11 @@ private:
 
 	// Their words and blobs
 	void build_lines(const std::vector<FoundLine>& lines, common::LanguageTag language);
-	std::int32_t build_line(const FoundLine& found_line, common::LanguageTag language);
-	std::vector<std::int32_t> renew_atoms(const std::vector<std::int32_t>& old_atoms, AsianBasicSegmentedLine& line);
-	WordSegmentor find_words(
-		const std::vector<std::int32_t>& atoms, const AsianBasicSegmentedLine& line, common::LanguageTag language) const;
-	void build_words(AsianBasicSegmentedLine& line, WordSegmentor& words);
+	std::vector<ClusteredLine> cluster_lines(const std::vector<FoundLine>& lines, common::LanguageTag language);
+	std::vector<std::int32_t> renew_atoms(const std::vector<std::int32_t>& old_atoms, AsianBasicSegmentedLine& line, std::size_t number);
+	WordSegmentor cluster_line(const std::vector<std::int32_t>& atoms, const AsianBasicSegmentedLine& line, const std::string& name,
+		common::LanguageTag language) const;
+	void build_words(ClusteredLine& clustered_line);
 
 	std::int32_t count_pixels(std::int32_t atom) const;
 
@@ -123,6 +131,7 @@ private:
 	bool reads_whole_pages = false;
 	const common::PreproFunctionTable* prepro_functions = nullptr; // of the process
 	std::shared_ptr<const common::FastPowerFunction> fast_power_function;
+	common::CancelCheck cancel_check; // of the segmentation at work
 	AsianBasicSegmentedText segmented_text;
 };
 

@@ -1,7 +1,10 @@
 #include "segmentation/asian/column_gaps.hpp"
+#include "segmentation/asian/dashed_rules.hpp"
 #include "segmentation/asian/nearest_neighbor_segmentor.hpp"
 #include "segmentation/asian/page_pictures.hpp"
 #include "segmentation/asian/page_rules.hpp"
+#include "segmentation/asian/small_frames.hpp"
+#include "segmentation/asian/specks.hpp"
 #include "segmentation/asian/text_blocks.hpp"
 
 #include <utility>
@@ -26,25 +29,33 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_
 	std::vector<std::int32_t> atoms = extract_zone_atoms(metadata);
 	if (take_out_pictures(cleaned_page, atoms))
 		atoms = extract_zone_atoms(metadata);
+	const CharacterSizes sizes(segmented_text, atoms);
+	remove_small_frames(atoms, segmented_text, sizes.of_page());
+	remove_dashed_rules(atoms, segmented_text, sizes.of_page());
+	remove_free_specks(atoms, segmented_text, sizes);
 	ZoneSegmentor page = cluster_in_best_direction(atoms, language);
 	segmented_text.text_direction = page.get_text_direction();
 
 	std::vector<AtomList> zones = part_at_cells(segmented_text, atoms, rules);
-	const std::vector<AtomList> turned_zones =
-		take_out_turned_text(zones, page_image, estimate_character_size(segmented_text, atoms), language);
+	const std::vector<AtomList> turned_zones = take_out_turned_text(zones, page_image, sizes.of_page(), language);
+	std::vector<FoundLine> lines;
+	const auto add_lines = [&](std::vector<FoundLine> found_lines, common::TextDirection direction) {
+		for (FoundLine& line : part_columns(std::move(found_lines), direction, language)) {
+			remove_specks_beside_line(line.atoms, segmented_text, sizes, direction);
+			if (!line.atoms.empty())
+				lines.push_back(std::move(line));
+		}
+	};
 	if (zones.size() == 1 && turned_zones.empty()) {
 		clean_lines(page, language);
-		return part_columns(list_lines(page), segmented_text.text_direction, language);
+		add_lines(list_lines(page), segmented_text.text_direction);
+		return lines;
 	}
-	std::vector<FoundLine> lines;
-	const auto add_lines = [&](const AtomList& zone, common::TextDirection direction) {
-		for (FoundLine& line : part_columns(find_lines_of(zone, direction, language), direction, language))
-			lines.push_back(std::move(line));
-	};
 	for (const AtomList& zone : zones)
-		add_lines(zone, segmented_text.text_direction);
+		add_lines(find_lines_of(zone, segmented_text.text_direction, language), segmented_text.text_direction);
+	const common::TextDirection other_direction = get_other_direction(segmented_text.text_direction);
 	for (const AtomList& zone : turned_zones)
-		add_lines(zone, get_other_direction(segmented_text.text_direction));
+		add_lines(find_lines_of(zone, other_direction, language), other_direction);
 	return lines;
 }
 
@@ -95,7 +106,7 @@ ocr_rnn::TableBorders NearestNeighborSegmentor::take_out_rules(common::ImageAsRu
 
 bool NearestNeighborSegmentor::take_out_pictures(common::ImageAsRuns& page, const AtomList& atoms)
 {
-	const common::ImageAsRuns pictures = find_pictures(page, estimate_character_size(segmented_text, atoms));
+	const common::ImageAsRuns pictures = find_pictures(page, CharacterSizes(segmented_text, atoms).of_page());
 	if (pictures.get_height() == 0)
 		return false;
 	page.subtract(pictures, 0, 0);
@@ -106,6 +117,7 @@ bool NearestNeighborSegmentor::take_out_pictures(common::ImageAsRuns& page, cons
 
 void NearestNeighborSegmentor::use_cleaned_page(const common::ImageAsRuns& page)
 {
+	segmented_text.cleaned_page = common::BasicImage(); // a large page takes much memory, so the old one goes first
 	segmented_text.cleaned_page = page.to_basic_image();
 	segmented_text.binarized_image = &segmented_text.cleaned_page;
 }
