@@ -1,4 +1,5 @@
 #include "segmentation/asian/column_gaps.hpp"
+#include "segmentation/asian/dark_areas.hpp"
 #include "segmentation/asian/dashed_rules.hpp"
 #include "segmentation/asian/nearest_neighbor_segmentor.hpp"
 #include "segmentation/asian/page_pictures.hpp"
@@ -7,11 +8,30 @@
 #include "segmentation/asian/specks.hpp"
 #include "segmentation/asian/text_blocks.hpp"
 
+#include <algorithm>
 #include <utility>
 
 namespace ocr_asian {
 
 namespace {
+
+// False without any.
+bool take_out_pictures(common::ImageAsRuns& page, double character_size)
+{
+	const common::ImageAsRuns pictures = find_pictures(page, character_size);
+	if (pictures.get_height() == 0)
+		return false;
+	page.subtract(pictures, 0, 0);
+	return true;
+}
+
+bool is_in_one_of(const std::vector<common::PixelBox>& areas, const common::Box& box)
+{
+	const common::BasicPoint<double> middle = get_middle(box);
+	return std::any_of(areas.begin(), areas.end(), [&](const common::PixelBox& area) {
+		return is_inside({middle.x, middle.y, middle.x, middle.y}, to_double(area));
+	});
+}
 
 common::TextDirection get_other_direction(common::TextDirection direction)
 {
@@ -27,8 +47,13 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_
 	common::ImageAsRuns cleaned_page(page_image);
 	const ocr_rnn::TableBorders rules = take_out_rules(cleaned_page);
 	std::vector<std::int32_t> atoms = extract_zone_atoms(metadata);
-	if (take_out_pictures(cleaned_page, atoms))
+	const double usual_size = CharacterSizes(segmented_text, atoms).of_page();
+	const std::vector<common::PixelBox> dark_areas = clean_dark_areas(cleaned_page, segmented_text.atoms, usual_size);
+	if (take_out_pictures(cleaned_page, usual_size) || !dark_areas.empty()) {
+		use_cleaned_page(cleaned_page);
+		segmented_text.atoms = {};
 		atoms = extract_zone_atoms(metadata);
+	}
 	const CharacterSizes sizes(segmented_text, atoms);
 	remove_small_frames(atoms, segmented_text, sizes.of_page());
 	remove_dashed_rules(atoms, segmented_text, sizes.of_page());
@@ -42,6 +67,7 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_
 	const auto add_lines = [&](std::vector<FoundLine> found_lines, common::TextDirection direction) {
 		for (FoundLine& line : part_columns(std::move(found_lines), direction, language)) {
 			remove_specks_beside_line(line.atoms, segmented_text, sizes, direction);
+			line.is_inverted = is_in_one_of(dark_areas, line.box);
 			if (!line.atoms.empty())
 				lines.push_back(std::move(line));
 		}
@@ -102,17 +128,6 @@ ocr_rnn::TableBorders NearestNeighborSegmentor::take_out_rules(common::ImageAsRu
 	use_cleaned_page(page);
 	segmented_text.bars = list_bars(rules);
 	return rules;
-}
-
-bool NearestNeighborSegmentor::take_out_pictures(common::ImageAsRuns& page, const AtomList& atoms)
-{
-	const common::ImageAsRuns pictures = find_pictures(page, CharacterSizes(segmented_text, atoms).of_page());
-	if (pictures.get_height() == 0)
-		return false;
-	page.subtract(pictures, 0, 0);
-	use_cleaned_page(page);
-	segmented_text.atoms = {};
-	return true;
 }
 
 void NearestNeighborSegmentor::use_cleaned_page(const common::ImageAsRuns& page)
