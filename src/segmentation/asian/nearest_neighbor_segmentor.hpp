@@ -99,6 +99,8 @@ private:
 
 	// The same for a whole page, which may have columns and tables
 	std::vector<FoundLine> find_page_lines(common::LanguageTag language, ocr::MetaData& metadata);
+	std::vector<std::int32_t> extract_text(
+		common::ImageAsRuns& page, ocr_rnn::TableBorders& rules, std::vector<common::PixelBox>& dark_areas, ocr::MetaData& metadata);
 	ocr_rnn::TableBorders take_out_rules(common::ImageAsRuns& page);
 	void use_cleaned_page(const common::ImageAsRuns& page);
 	std::vector<std::vector<std::int32_t>> take_out_turned_text(std::vector<std::vector<std::int32_t>>& zones,

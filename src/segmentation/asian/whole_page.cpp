@@ -45,15 +45,9 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_
 {
 	const common::Image& page_image = *segmented_text.binarized_image;
 	common::ImageAsRuns cleaned_page(page_image);
-	const ocr_rnn::TableBorders rules = take_out_rules(cleaned_page);
-	std::vector<std::int32_t> atoms = extract_zone_atoms(metadata);
-	const double usual_size = CharacterSizes(segmented_text, atoms).of_page();
-	const std::vector<common::PixelBox> dark_areas = clean_dark_areas(cleaned_page, segmented_text.atoms, usual_size);
-	if (take_out_pictures(cleaned_page, usual_size) || !dark_areas.empty()) {
-		use_cleaned_page(cleaned_page);
-		segmented_text.atoms = {};
-		atoms = extract_zone_atoms(metadata);
-	}
+	ocr_rnn::TableBorders rules;
+	std::vector<common::PixelBox> dark_areas;
+	std::vector<std::int32_t> atoms = extract_text(cleaned_page, rules, dark_areas, metadata);
 	const CharacterSizes sizes(segmented_text, atoms);
 	remove_small_frames(atoms, segmented_text, sizes.of_page());
 	remove_dashed_rules(atoms, segmented_text, sizes.of_page());
@@ -83,6 +77,28 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_
 	for (const AtomList& zone : turned_zones)
 		add_lines(find_lines_of(zone, other_direction, language), other_direction);
 	return lines;
+}
+
+// Takes all out of the page that is no text.
+std::vector<std::int32_t> NearestNeighborSegmentor::extract_text(
+	common::ImageAsRuns& page, ocr_rnn::TableBorders& rules, std::vector<common::PixelBox>& dark_areas, ocr::MetaData& metadata)
+{
+	std::vector<std::int32_t> atoms = extract_zone_atoms(metadata);
+	const auto renew_atoms_of_page = [&] {
+		use_cleaned_page(page);
+		segmented_text.atoms = {};
+		atoms = extract_zone_atoms(metadata);
+	};
+	const double character_size = CharacterSizes(segmented_text, atoms).of_page();
+	dark_areas = clean_dark_areas(page, segmented_text.atoms, character_size); // first: their edges look like rules
+	rules = take_out_rules(page);
+	if (!rules.empty() || !dark_areas.empty())
+		renew_atoms_of_page();
+	const std::vector<common::PixelBox> dark_cells = clean_dark_areas(page, segmented_text.atoms, character_size);
+	if (take_out_pictures(page, character_size) || !dark_cells.empty())
+		renew_atoms_of_page();
+	dark_areas.insert(dark_areas.end(), dark_cells.begin(), dark_cells.end());
+	return atoms;
 }
 
 // Text of the other direction, such as a horizontal heading above columns. What is left of the zones has one direction.
@@ -125,7 +141,6 @@ ocr_rnn::TableBorders NearestNeighborSegmentor::take_out_rules(common::ImageAsRu
 	if (rules.empty())
 		return rules;
 	page.subtract(ocr_rnn::render_table_borders(rules, page.get_width(), page.get_height()), 0, 0);
-	use_cleaned_page(page);
 	segmented_text.bars = list_bars(rules);
 	return rules;
 }
