@@ -98,7 +98,8 @@ ResultHandle* asian_create_ocr_result(void);        /* an empty one; null withou
 void asian_delete_ocr_result(ResultHandle* result); /* null does nothing */
 
 /*
- * The walk. Elements are numbers of their result; -1 means that there is none, or no more.
+ * The walk. Elements are numbers of their result; -1 means that there is none, or no more. From a number that the result doesn't have, each
+ * step leads to -1.
  * An alternate is another reading of the same place, less probable than the one before.
  * A table is a text zone too: its cells follow each other row by row, and each line of a cell is a line of the zone.
  */

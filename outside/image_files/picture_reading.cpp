@@ -1,8 +1,19 @@
 #include "picture_reading.hpp"
 
+#include <cstdint>
 #include <cstring>
+#include <limits>
 
 namespace {
+
+// Whoever reads a page makes it grey, so it may have no more pixels than an image has bytes. A small file may announce many more.
+bool is_too_large(const char* path)
+{
+	l_int32 width = 0;
+	l_int32 height = 0;
+	const bool has_header = pixReadHeader(path, nullptr, &width, &height, nullptr, nullptr, nullptr) == 0;
+	return has_header && std::int64_t{width} * height > std::numeric_limits<std::int32_t>::max();
+}
 
 struct FreeBytes
 {
@@ -41,8 +52,16 @@ std::size_t remove_transparency(l_uint8* file, std::size_t size)
 // Files are told apart by their first bytes, so a wrong extension does no harm.
 PixOwner read_picture(const char* path)
 {
+	if (is_too_large(path))
+		return nullptr;
 	l_int32 format = IFF_UNKNOWN;
-	if (findFileFormat(path, &format) == 0 && format == IFF_PNG) {
+	l_int32 width = 0;
+	l_int32 height = 0;
+	// Whoever reads a page makes it grey, so it may have no more pixels than an image has bytes. A small file may announce many more.
+	const bool has_header = pixReadHeader(path, &format, &width, &height, nullptr, nullptr, nullptr) == 0;
+	if (has_header && std::int64_t{width} * height > std::numeric_limits<std::int32_t>::max())
+		return nullptr;
+	if (has_header && format == IFF_PNG) {
 		// Leptonica takes a grey picture with a transparent grey level for an empty page.
 		std::size_t size = 0;
 		const std::unique_ptr<l_uint8, FreeBytes> file(l_binaryRead(path, &size));

@@ -58,12 +58,12 @@ void EarlyStopOCRResultBuilder::grow_cell(StartPoint& start, std::int32_t line)
 	const bool may_be_latin = cells.is_best_latin_sign || (cells.is_latin_candidate && proba < sure_proba) ||
 		(decision != CutDecision::leave_as_asian && proba < doubtful_proba);
 	if (input.latin_recognizer && !start.key.first_pixel && may_be_latin)
-		proba = std::max(
-			proba, search_latin_char(start, cells.best_nb_atoms, cells.last_answer, {*input.latin_recognizer, "_latin", EngineType::VEXA}));
+		proba = std::max(proba,
+			search_latin_char(start, cells.best_nb_atoms, cells.last_answer, {*input.latin_recognizer, "blob_#_latin", EngineType::VEXA}));
 	if (input.recovery_engine && proba < poor_proba)
 		proba = std::max(proba,
 			search_latin_char(
-				start, cells.best_nb_atoms, cells.last_answer, {*input.recovery_engine, "_recovery_recognizer", EngineType::ZORV}));
+				start, cells.best_nb_atoms, cells.last_answer, {*input.recovery_engine, "blob_#_recovery_recognizer", EngineType::ZORV}));
 	if (proba < min_proba)
 		create_fallback_cell(start, cells.last_answer);
 }
@@ -128,7 +128,7 @@ EarlyStopOCRResultBuilder::AsianCell EarlyStopOCRResultBuilder::create_asian_cel
 	const CellImage image = build_cell_image(span, start.key.first_pixel ? Despeckle::yes : Despeckle::no);
 	if (image.nb_pixels == 0)
 		return {.nb_atoms = span.nb_atoms()};
-	print_cell(image.image, "", &input.recognizer);
+	print_cell(image.image, "blob_#", &input.recognizer);
 
 	common::BoxEndsInside ends_inside;
 	const SingleBlobResult& answer = recognise_cell(image.image, span.nb_atoms(), &ends_inside);

@@ -8,8 +8,8 @@
 #include <utility>
 #include <vector>
 
-// An external recogniser that answers what its dictionary says, whatever the image. The first number is the answer to its start and end,
-// the others are the codes and scores of a character, or the records of a page.
+// An external recogniser that answers what its dictionary says, whatever the image. The first number is the error at its start, the
+// others are the codes and scores of a character, or the records of a page.
 struct TqimDictionary
 {
 	std::vector<std::uint16_t> script;
@@ -36,8 +36,10 @@ std::int32_t Tqim_ore_dic_read_base_wc(const char16_t* path, TqimDictionary** di
 
 std::int32_t Tqim_ore_init(TqimDictionary* dictionary, TqimInstance** instance)
 {
+	if (dictionary->script[0] != 0)
+		return dictionary->script[0];
 	*instance = new TqimInstance{dictionary->script};
-	return std::exchange(dictionary->script[0], 0);
+	return 0;
 }
 
 std::int32_t Tqim_ore_one_character_recognition(TqimInstance* instance, const KalvaneImageRecord* /*image*/,

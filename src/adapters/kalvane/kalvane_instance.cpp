@@ -183,9 +183,9 @@ std::vector<std::vector<KalvaneCharacter>> KalvaneInstance::recognize_page(const
 
 	RecordReader records(buffer);
 	const auto page_record = records.take<KalvanePageRecord>();
-	std::vector<std::uint16_t> lengths;
-	for (int i = 0; i < page_record.nb_lines; ++i)
-		lengths.push_back(records.take<KalvaneLineRecord>().nb_characters);
+	std::vector<std::uint16_t> lengths(page_record.nb_lines);
+	for (std::uint16_t& length : lengths)
+		length = records.take<KalvaneLineRecord>().nb_characters;
 	std::vector<std::vector<KalvaneCharacter>> lines(lengths.size());
 	for (std::size_t line = 0; line < lines.size(); ++line)
 		for (int i = 0; i < lengths[line]; ++i)

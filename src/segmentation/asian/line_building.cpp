@@ -18,6 +18,11 @@ bool is_no_text(const common::Box& box)
 	return box.width() / box.height() > max_ratio || box.height() < min_height;
 }
 
+bool is_vertical(const AsianBasicSegmentedLine& line)
+{
+	return line.direction == common::TextDirection::vertical;
+}
+
 }
 
 void NearestNeighborSegmentor::build_lines(const std::vector<FoundLine>& lines, common::LanguageTag language)
@@ -25,8 +30,10 @@ void NearestNeighborSegmentor::build_lines(const std::vector<FoundLine>& lines, 
 	std::vector<ClusteredLine> clustered_lines = cluster_lines(lines, language);
 	if (language == common::LanguageTag::KOREAN) {
 		std::vector<LineCuttingTree*> trees;
-		for (ClusteredLine& clustered_line : clustered_lines)
-			trees.push_back(&clustered_line.words);
+		for (ClusteredLine& clustered_line : clustered_lines) {
+			if (!is_vertical(clustered_line.line))
+				trees.push_back(&clustered_line.words);
+		}
 		LineCuttingTree::compare_lines(trees);
 	}
 	for (ClusteredLine& clustered_line : clustered_lines) {
@@ -45,13 +52,14 @@ std::vector<NearestNeighborSegmentor::ClusteredLine> NearestNeighborSegmentor::c
 	std::vector<ClusteredLine> clustered_lines;
 	for (const FoundLine& found_line : lines) {
 		const common::Box& box = found_line.box;
-		AsianBasicSegmentedLine line = {.box = box, .dropcap_line = found_line.is_separate};
+		AsianBasicSegmentedLine line = {.box = box, .dropcap_line = found_line.is_separate, .direction = found_line.direction};
 		const std::vector<std::int32_t> atoms = renew_atoms(found_line.atoms, line, clustered_lines.size());
 		if (atoms.empty() || (atoms.size() == 1 && is_no_text(box)))
 			continue;
 		std::ostringstream name;
 		name << clustered_lines.size() << "_" << box;
-		clustered_lines.push_back({std::move(line), cluster_line(atoms, name.str(), language), name.str()});
+		WordSegmentor words = cluster_line(atoms, line, name.str(), language);
+		clustered_lines.push_back({std::move(line), std::move(words), name.str()});
 	}
 	return clustered_lines;
 }
@@ -61,8 +69,8 @@ std::vector<std::int32_t> NearestNeighborSegmentor::renew_atoms(
 	const std::vector<std::int32_t>& old_atoms, AsianBasicSegmentedLine& line, std::size_t number)
 {
 	LineImageSettings image_settings = {
-		.is_vertical = is_vertical(),
-		.remove_rules = is_vertical() ? settings.remove_vertical_lines : settings.remove_horizontal_lines,
+		.is_vertical = is_vertical(line),
+		.remove_rules = is_vertical(line) ? settings.remove_vertical_lines : settings.remove_horizontal_lines,
 		.despeckle_max_pixels = settings.despeckle_max_pixels,
 	};
 	if (settings.print_transformed_image) {
@@ -80,10 +88,10 @@ std::vector<std::int32_t> NearestNeighborSegmentor::renew_atoms(
 	return std::move(cleaned.atoms);
 }
 
-WordSegmentor NearestNeighborSegmentor::cluster_line(
-	const std::vector<std::int32_t>& atoms, const std::string& name, common::LanguageTag language) const
+WordSegmentor NearestNeighborSegmentor::cluster_line(const std::vector<std::int32_t>& atoms, const AsianBasicSegmentedLine& line,
+	const std::string& name, common::LanguageTag language) const
 {
-	WordSegmentor words(is_vertical() ? ReadingOrder::top_to_bottom : ReadingOrder::left_to_right, language);
+	WordSegmentor words(is_vertical(line) ? ReadingOrder::top_to_bottom : ReadingOrder::left_to_right, language);
 	words.union_box_weight = 0.1;
 	words.order_by_centre_only = true;
 	if (settings.print_words_or_not)
@@ -97,14 +105,14 @@ WordSegmentor NearestNeighborSegmentor::cluster_line(
 void NearestNeighborSegmentor::build_words(ClusteredLine& clustered_line)
 {
 	auto& [line, words, name] = clustered_line;
-	if (!is_vertical())
+	if (!is_vertical(line))
 		words.apply_cut();
 	if (settings.print_words_or_not)
 		draw_cluster_tree(get_debug_path(settings.file_path_for_words, name), segmented_text, words);
 	const BlobLimits limits = {settings.max_nb_atoms_per_blob, settings.max_blob_width_height_ratio};
 	std::int32_t previous = -1;
 	for (const std::int32_t cluster : words.get_cut()) {
-		const std::int32_t word = build_word(segmented_text, words.get_atoms(cluster), -1, is_vertical(), limits);
+		const std::int32_t word = build_word(segmented_text, words.get_atoms(cluster), -1, is_vertical(line), limits);
 		std::int32_t& link = previous < 0 ? line.first_word : segmented_text.words[static_cast<std::size_t>(previous)].next_word;
 		link = word;
 		line.box = united(line.box, segmented_text.words[static_cast<std::size_t>(word)].box);

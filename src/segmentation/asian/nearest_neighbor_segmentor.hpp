@@ -74,6 +74,7 @@ private:
 		std::vector<std::int32_t> atoms{};
 		common::Box box{};        // statistical
 		bool is_separate = false; // belongs in front of the next line
+		common::TextDirection direction = common::TextDirection::horizontal;
 	};
 
 	// A line whose atoms are not yet parted into words.
@@ -100,17 +101,23 @@ private:
 	ocr_rnn::TableBorders take_out_rules(common::ImageAsRuns& page);
 	bool take_out_pictures(common::ImageAsRuns& page, const std::vector<std::int32_t>& atoms); // false without any
 	void use_cleaned_page(const common::ImageAsRuns& page);
-	std::vector<FoundLine> find_lines_of(const std::vector<std::int32_t>& atoms, common::LanguageTag language) const;
-	std::vector<FoundLine> part_columns(std::vector<FoundLine> lines, common::LanguageTag language) const;
+	std::vector<std::vector<std::int32_t>> take_out_turned_text(std::vector<std::vector<std::int32_t>>& zones,
+		const common::Image& page_image, double character_size, common::LanguageTag language) const;
+	bool is_turned(const std::vector<std::int32_t>& block, common::LanguageTag language) const;
+	ZoneSegmentor cut_into_lines(
+		const std::vector<std::int32_t>& atoms, common::TextDirection direction, common::LanguageTag language) const;
+	std::vector<FoundLine> find_lines_of(
+		const std::vector<std::int32_t>& atoms, common::TextDirection direction, common::LanguageTag language) const;
+	std::vector<FoundLine> part_columns(std::vector<FoundLine> lines, common::TextDirection direction, common::LanguageTag language) const;
 
 	// Their words and blobs
 	void build_lines(const std::vector<FoundLine>& lines, common::LanguageTag language);
 	std::vector<ClusteredLine> cluster_lines(const std::vector<FoundLine>& lines, common::LanguageTag language);
 	std::vector<std::int32_t> renew_atoms(const std::vector<std::int32_t>& old_atoms, AsianBasicSegmentedLine& line, std::size_t number);
-	WordSegmentor cluster_line(const std::vector<std::int32_t>& atoms, const std::string& name, common::LanguageTag language) const;
+	WordSegmentor cluster_line(const std::vector<std::int32_t>& atoms, const AsianBasicSegmentedLine& line, const std::string& name,
+		common::LanguageTag language) const;
 	void build_words(ClusteredLine& clustered_line);
 
-	bool is_vertical() const { return segmented_text.text_direction == common::TextDirection::vertical; }
 	std::int32_t count_pixels(std::int32_t atom) const;
 
 	// Debug files. A suffix is added to the name.

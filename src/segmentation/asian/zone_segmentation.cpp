@@ -148,7 +148,7 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::list_
 {
 	std::vector<FoundLine> lines;
 	for (const std::int32_t cluster : zone.get_cut())
-		lines.push_back({zone.get_atoms(cluster), zone[cluster].representative_box, zone[cluster].is_separate});
+		lines.push_back({zone.get_atoms(cluster), zone[cluster].representative_box, zone[cluster].is_separate, zone.get_text_direction()});
 	return lines;
 }
 
