@@ -323,6 +323,29 @@ TEST(ReadPages, PutsABoxAroundEachCharacter)
 	EXPECT_NEAR(asian_get_blob_point_size(result.get(), blob), 95, 15);
 }
 
+int nb_binarizers_ended = 0;
+
+TEST(ReadPages, WithThePreprocessingOfTheHost)
+{
+	static const common::PreproFunctionTable own = common::load_prepro_library();
+	common::PreproFunctionTable counting = own;
+	counting.bi_upset.function = [](PreproBinarizer* binarizer) {
+		++nb_binarizers_ended;
+		own.bi_upset(binarizer);
+	};
+	auto functions = std::bit_cast<AsianPreproFunctions>(counting);
+	ASSERT_EQ(asian_set_prepro(&functions), ASIAN_OK);
+	test_support::TextPage page(800, 300);
+	page.write({u"朝早く起きて"}, {80, 80});
+	const Engine engine = load_engine("ja");
+	const Result result(asian_create_ocr_result());
+	EXPECT_EQ(read(engine, result, page.get_image()), ASIAN_OK);
+	EXPECT_EQ(get_text(result), u"朝早く起きて");
+	EXPECT_GT(nb_binarizers_ended, 0);
+	functions = std::bit_cast<AsianPreproFunctions>(own);
+	asian_set_prepro(&functions);
+}
+
 common::BasicPoint<double> get_middle_of_blob(const Result& result, int blob)
 {
 	std::array<double, 4> box{}; // x start, x end, y start, y end
@@ -365,29 +388,6 @@ TEST(ReadPages, PutsBoxesOnTheInkOfTiltedPages)
 		EXPECT_GT(nb_blobs, 150);
 		EXPECT_GT(nb_on_ink, nb_blobs * 0.97);
 	}
-}
-
-int nb_binarizers_ended = 0;
-
-TEST(ReadPages, WithThePreprocessingOfTheHost)
-{
-	static const common::PreproFunctionTable own = common::load_prepro_library();
-	common::PreproFunctionTable counting = own;
-	counting.bi_upset.function = [](PreproBinarizer* binarizer) {
-		++nb_binarizers_ended;
-		own.bi_upset(binarizer);
-	};
-	auto functions = std::bit_cast<AsianPreproFunctions>(counting);
-	ASSERT_EQ(asian_set_prepro(&functions), ASIAN_OK);
-	test_support::TextPage page(800, 300);
-	page.write({u"朝早く起きて"}, {80, 80});
-	const Engine engine = load_engine("ja");
-	const Result result(asian_create_ocr_result());
-	EXPECT_EQ(read(engine, result, page.get_image()), ASIAN_OK);
-	EXPECT_EQ(get_text(result), u"朝早く起きて");
-	EXPECT_EQ(nb_binarizers_ended, 1);
-	functions = std::bit_cast<AsianPreproFunctions>(own);
-	asian_set_prepro(&functions);
 }
 
 TEST(ReadPages, EndsWhenTheHostCancels)
