@@ -68,12 +68,14 @@ struct CodedCharacter
 	std::uint16_t code = 0;
 };
 
-// National sets have Latin letters as wide as the others.
+// National sets have Latin letters as wide as the others. Only the Japanese one tells the forms for columns apart.
 std::vector<CodedCharacter> find_coded_characters(LanguageTag language)
 {
 	const std::map<RotatableChar, std::uint16_t> codes = find_codes(language);
 	std::vector<CodedCharacter> characters;
 	for (const RotatableChar character : find_trained_characters(language)) {
+		if (character.is_rotated && language != LanguageTag::JAPANESE)
+			continue;
 		auto code = codes.find(character);
 		if (code == codes.end())
 			code = codes.find({character.is_rotated ? common::horizontal_to_vertical_form(character.unicode)

@@ -56,7 +56,7 @@ void run_step(benchmark::State& state, ocr::PageReconstructor& step, const PageL
 
 const PageLayout two_columns{.nb_columns = 2};
 const PageLayout four_columns{.pixels_per_em = 34, .nb_columns = 4, .nb_lines = 40};
-const PageLayout table{.table = {.nb_rows = 20, .nb_columns = 5, .padding = 40, .has_rules = false}};
+const PageLayout table{.table = {.nb_rows = 20, .nb_columns = 5, .padding = 40, .ruling = test_support::Ruling::none}};
 
 void create_tables(benchmark::State& state, const PageLayout& layout)
 {

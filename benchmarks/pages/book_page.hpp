@@ -12,6 +12,7 @@
 #include <filesystem>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace pages {
@@ -30,6 +31,7 @@ struct PageStyle
 	int points = 10;
 	double letter_spacing = 1.0; // factor of each character's advance
 	bool has_heading = false;    // of double size
+	std::string_view latin_font{};
 	Trouble trouble = Trouble::none;
 	test_support::Tones tones{};
 	std::optional<double> blur{}; // of a scan, in pixels; without it each page has its own
@@ -55,8 +57,17 @@ struct BookPage
 
 void turn_and_blur(BookPage& page, double degrees, double blur); // clockwise
 
-// Korean keeps the spaces between its words, the other languages have none.
-bool has_spaces(common::LanguageTag language);
+// Which ones count as characters of the text
+enum class Spaces
+{
+	none,
+	between_latin,
+	all
+};
+
+// All in Korean. Other languages have none of their own, but Latin words in their text do: they count where the page has a font for them.
+Spaces get_counted_spaces(const PageStyle& style);
+bool counts_space(Spaces spaces, char16_t previous, char16_t next);
 
 // Sets pages of a text file, each in one of the fonts.
 class BookPrinter

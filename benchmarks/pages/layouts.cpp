@@ -6,7 +6,7 @@ namespace pages {
 
 namespace {
 
-using test_support::PageLayout;
+using test_support::Ruling;
 
 std::string_view get_font(common::LanguageTag language)
 {
@@ -40,7 +40,20 @@ std::vector<Layout> list_layouts(common::LanguageTag language)
 		{"table", {.table = {.nb_rows = 5, .nb_columns = 4}}},
 		{"narrow-table", {.table = {.nb_rows = 8, .nb_columns = 5, .padding = 14}}},
 		{"table-of-two-lines", {.table = {.nb_rows = 4, .nb_columns = 4, .nb_lines = 2, .padding = 30}}},
-		{"table-without-rules", {.table = {.nb_rows = 5, .nb_columns = 4, .padding = 60, .has_rules = false}}},
+		{"table-without-rules", {.table = {.nb_rows = 5, .nb_columns = 4, .padding = 60, .ruling = Ruling::none}}},
+		{"table-with-empty-cells", {.table = {.nb_rows = 8, .nb_columns = 5, .padding = 14, .nb_empty = 20}}},
+		{"table-with-open-sides", {.table = {.nb_rows = 8, .nb_columns = 5, .padding = 14, .ruling = Ruling::open_sides}}},
+		{"table-of-ruled-columns", {.table = {.nb_rows = 10, .nb_columns = 5, .padding = 14, .ruling = Ruling::columns, .nb_empty = 15}}},
+		{"table-of-broken-rules", {.table = {.nb_rows = 8, .nb_columns = 5, .padding = 14, .has_broken_rules = true}}},
+		{"table-that-touches-its-rules", {.table = {.nb_rows = 8, .nb_columns = 5, .padding = 14, .touches_rules = true}}},
+		{"table-of-a-book",
+			{.table = {.nb_rows = 10,
+				 .nb_columns = 5,
+				 .padding = 14,
+				 .ruling = Ruling::open_sides,
+				 .nb_empty = 10,
+				 .has_broken_rules = true,
+				 .touches_rules = true}}},
 		{"table-above-columns", {.nb_columns = 2, .nb_lines = 15, .table = {.nb_rows = 5, .nb_columns = 4}}},
 	};
 	if (language != common::LanguageTag::KOREAN) {

@@ -81,7 +81,7 @@ BookPage print(const MeasuredPage& measured, const BookPrinter& printer)
 void measure(MeasuredPage& measured, const PageReader& reader, const BookPrinter& printer, const std::filesystem::path& pictures)
 {
 	const BookPage page = print(measured, printer);
-	const ReadPage read = reader.read(page.image, !measured.layout && has_spaces(measured.style.language.tag));
+	const ReadPage read = reader.read(page.image, measured.layout ? Spaces::none : get_counted_spaces(measured.style));
 	measured.nb_characters = page.text.size();
 	measured.milliseconds = read.milliseconds;
 	measured.errors = find_errors(page, read);

@@ -83,10 +83,14 @@ constexpr Option all_options[] = {
 		[](Options& options, std::string_view value) { add_troubles(value, options.troubles); }},
 	{"--font", "NAME", "of sample_engine/fonts.cpp; those to test with",
 		[](Options& options, std::string_view value) { options.fonts.push_back(sample::find_font(value)); }},
-	{"--text", "help|prose|last-prose", "settings are chosen on prose, and checked on the last one; help",
+	{"--latin-font", "NAME", "for Latin characters, whose blanks count then; that of the others",
+		[](Options& options, std::string_view value) { options.style.latin_font = sample::find_font(value).name; }},
+	{"--text", "help|prose|last-prose|mixed",
+		"settings are chosen on prose, and checked on the last one; mixed is Japanese with English; help",
 		[](Options& options, std::string_view value) {
-			options.texts =
-				choose<const char*>(value, {{"help", ""}, {"prose", ASIAN_OCR_PROSE}, {"last-prose", ASIAN_OCR_PROSE "/last_check"}});
+			options.texts = choose<const char*>(value,
+				{{"help", ""}, {"prose", ASIAN_OCR_PROSE}, {"last-prose", ASIAN_OCR_PROSE "/last_check"},
+					{"mixed", ASIAN_OCR_PROSE "/mixed"}});
 		}},
 	{"--points", "N", "size of the text; 10",
 		[](Options& options, std::string_view value) { options.style.points = static_cast<int>(parse_number(value)); }},

@@ -34,8 +34,9 @@ common::Box get_box(ResultHandle* result, int blob)
 	return {.right = box[1], .bottom = box[3], .left = box[0], .top = box[2]};
 }
 
-void append_word(ResultHandle* result, int word, int line, std::vector<ReadCharacter>& text)
+std::vector<ReadCharacter> list_word(ResultHandle* result, int word, int line)
 {
+	std::vector<ReadCharacter> text;
 	for (int blob = asian_get_first_blob(result, word); blob != -1; blob = asian_get_next_blob(result, blob)) {
 		std::u16string alternates;
 		for (int other = asian_get_next_alternate_blob(result, blob); other != -1; other = asian_get_next_alternate_blob(result, other))
@@ -43,9 +44,16 @@ void append_word(ResultHandle* result, int word, int line, std::vector<ReadChara
 		for (const char16_t character : get_value(result, blob))
 			text.push_back({character, line, get_box(result, blob), alternates});
 	}
+	return text;
 }
 
-std::vector<ReadCharacter> list_text(ResultHandle* result, bool with_spaces)
+// Lines are parted by a space only where all spaces count.
+bool has_space_between(const ReadCharacter& previous, const ReadCharacter& next, Spaces spaces)
+{
+	return counts_space(spaces, previous.character, next.character) && (spaces == Spaces::all || previous.line == next.line);
+}
+
+std::vector<ReadCharacter> list_text(ResultHandle* result, Spaces spaces)
 {
 	std::vector<ReadCharacter> text;
 	int nb_lines = 0;
@@ -53,9 +61,10 @@ std::vector<ReadCharacter> list_text(ResultHandle* result, bool with_spaces)
 		for (int zone = asian_get_first_text_zone(result, page); zone != -1; zone = asian_get_next_text_zone(result, zone)) {
 			for (int line = asian_get_first_line(result, zone); line != -1; line = asian_get_next_line(result, line), ++nb_lines) {
 				for (int word = asian_get_first_word(result, line); word != -1; word = asian_get_next_word(result, word)) {
-					if (with_spaces && !text.empty())
-						text.push_back({u' ', nb_lines, get_box(result, asian_get_first_blob(result, word)), {}});
-					append_word(result, word, nb_lines, text);
+					const std::vector<ReadCharacter> characters = list_word(result, word, nb_lines);
+					if (!text.empty() && !characters.empty() && has_space_between(text.back(), characters.front(), spaces))
+						text.push_back({u' ', nb_lines, characters.front().box, {}});
+					text.insert(text.end(), characters.begin(), characters.end());
 				}
 			}
 		}
@@ -87,7 +96,7 @@ PageReader PageReader::clone() const
 	return reader;
 }
 
-ReadPage PageReader::read(const common::BasicImage& image, bool with_spaces) const
+ReadPage PageReader::read(const common::BasicImage& image, Spaces spaces) const
 {
 	constexpr int grey = 2;
 	const test_support::Result result(asian_create_ocr_result());
@@ -96,7 +105,7 @@ ReadPage PageReader::read(const common::BasicImage& image, bool with_spaces) con
 			  image.get_resolution_x(), image.get_resolution_y(), nullptr, nullptr, nullptr, 0, 100),
 		engine.get());
 	const double end = get_processor_milliseconds();
-	return {list_text(result.get(), with_spaces), end - start};
+	return {list_text(result.get(), spaces), end - start};
 }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "benchmarks/pages/book_page.hpp"
 #include "foundation/image/basic_image.hpp"
 #include "foundation/image/box.hpp"
 #include "tests/support/host.hpp"
@@ -31,7 +32,7 @@ public:
 	explicit PageReader(const std::filesystem::path& engine_file);
 
 	PageReader clone() const;
-	ReadPage read(const common::BasicImage& image, bool with_spaces) const;
+	ReadPage read(const common::BasicImage& image, Spaces spaces) const;
 
 private:
 	explicit PageReader(test_support::Engine opened) : engine(std::move(opened)) {}

@@ -89,6 +89,7 @@ Layouter::Layouter(const PageStyle& page_style, std::string_view font) : style(p
 	const std::int32_t edge = round_half_away_from_zero(margin * sheet.resolution);
 	room = {sheet.width - edge, sheet.height - edge, edge, edge};
 	body = {.font = font,
+		.latin_font = style.latin_font,
 		.pixels_per_em = to_pixels(style.points),
 		.line_pitch = line_pitch,
 		.letter_spacing = style.letter_spacing,

@@ -48,7 +48,7 @@ Throughput read_for_a_while(const std::vector<PageReader>& readers, const BasicI
 		for (const PageReader& reader : readers)
 			threads.emplace_back([&] {
 				for (; std::chrono::steady_clock::now() - start < duration; ++nb_pages)
-					milliseconds += reader.read(page, false).milliseconds;
+					milliseconds += reader.read(page, Spaces::none).milliseconds;
 			});
 	}
 	const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
@@ -59,14 +59,14 @@ void measure_memory(const PageReader& reader, const BasicImage& page)
 {
 	const double loaded = get_used_megabytes();
 	const PageReader clone = reader.clone();
-	clone.read(page, false);
+	clone.read(page, Spaces::none);
 	std::printf("  memory: %.1f MB loaded, %.1f MB more for a clone that has read a page\n", loaded, get_used_megabytes() - loaded);
 }
 
 void measure_lengths(const PageReader& reader, const BookPage& page)
 {
 	for (const std::int32_t length : {1, 2, 4, 8}) {
-		const double milliseconds = reader.read(repeat(page.image, length), false).milliseconds;
+		const double milliseconds = reader.read(repeat(page.image, length), Spaces::none).milliseconds;
 		const std::size_t nb_characters = page.text.size() * static_cast<std::size_t>(length);
 		std::printf(
 			"  %5zu characters: %.0f ms, %.3f each\n", nb_characters, milliseconds, milliseconds / static_cast<double>(nb_characters));

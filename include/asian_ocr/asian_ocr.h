@@ -28,12 +28,16 @@ enum
 {
 	ASIAN_OK = 0,
 	ASIAN_FAILED = -1,                    /* a function without a code of its own */
+	ASIAN_HOST_FUNCTION_MISSING = -10000, /* without it there are no clones of a host's Latin engine */
 	ASIAN_ENGINE_FAILED = -10003,         /* creating or cloning an engine, or a character set */
 	ASIAN_READ_FAILED = -10004,           /* also: cancelled */
 	ASIAN_ENGINE_FILE_EXTENSION = -10007, /* neither .xml nor .bin */
 	ASIAN_ENGINE_FILE_EXCEPTION = -10017, /* the engine file could not be read, for lack of memory for instance */
 	ASIAN_DESPECKLE_FAILED = -10018,
+	ASIAN_HOST_ENGINE_FAILED = -10020, /* the engine can't use the host's Latin engine */
 	ASIAN_BUFFER_TOO_SMALL = -10021,
+	ASIAN_RECOGNIZER_LIBRARY_FAILED = -10022,
+	ASIAN_RECOGNIZER_LIBRARY_NOT_CLOSED = -10023,
 	ASIAN_RESSOURCE_FILE_EXTENSION = -15000,
 	ASIAN_RESSOURCE_FILE_MISSING = -15001,
 	ASIAN_ENGINE_FILE_CONTENT = -15002 /* the engine file is damaged or too old */
@@ -94,7 +98,8 @@ ResultHandle* asian_create_ocr_result(void);        /* an empty one; null withou
 void asian_delete_ocr_result(ResultHandle* result); /* null does nothing */
 
 /*
- * The walk. Elements are numbers of their result; -1 means that there is none, or no more.
+ * The walk. Elements are numbers of their result; -1 means that there is none, or no more. From a number that the result doesn't have, each
+ * step leads to -1.
  * An alternate is another reading of the same place, less probable than the one before.
  * A table is a text zone too: its cells follow each other row by row, and each line of a cell is a line of the zone.
  */
@@ -154,6 +159,118 @@ void asian_set_debug_log_directory(EngineHandle* engine, const char* directory);
 
 /* Specks of up to `max_pixels` pixels that lie `min_distance` pixels from all else are dropped; 0 pixels: none. `reserved` has no effect. */
 int asian_set_despeckle_parameters(EngineHandle* engine, int min_distance, int max_pixels, int reserved);
+
+/* ---- A Latin engine of the host's own ---- */
+
+/*
+ * The functions of a library that reads lines of Latin text, of the types that it exports; null where it has none. Unnamed ones are unused,
+ * but get_points_of_gshape: three functions (engine, shape, x, y) that tell the thickness of a rule along x and along y, its end, and a
+ * third point.
+ */
+typedef void (*AsianZorvFunction)(void);
+typedef struct AsianZorvFunctions
+{
+	AsianZorvFunction zorvD_destroy_lex;
+	AsianZorvFunction zorvD_free_vexalex;
+	AsianZorvFunction zorvD_destroy_ocr;
+	AsianZorvFunction zorvD_load_ocr;
+	AsianZorvFunction zorvD_load_vexalex;
+	AsianZorvFunction zorvD_load_lex;
+	AsianZorvFunction zorvD_create_zorv;
+	AsianZorvFunction zorvD_destroy_zorv;
+	AsianZorvFunction zorvD_set_env_ocr;
+	AsianZorvFunction zorvD_set_env_lex;
+	AsianZorvFunction zorv_set_image;
+	AsianZorvFunction zorv_set_image_grey;
+	AsianZorvFunction unused_12;
+	AsianZorvFunction zorv_set_image_color;
+	AsianZorvFunction zorv_set_clear_all_zones;
+	AsianZorvFunction zorv_set_add_zone;
+	AsianZorvFunction zorv_set_add_side;
+	AsianZorvFunction zorv_set_add_line_in_zone;
+	AsianZorvFunction zorv_set_add_box_in_line;
+	AsianZorvFunction zorv_set_resolution;
+	AsianZorvFunction zorvOcr;
+	AsianZorvFunction zorvFreeOutput;
+	AsianZorvFunction zorvFreeOnlyOutput;
+	AsianZorvFunction zorv_get_gshape_first;
+	AsianZorvFunction zorv_get_gshape_next;
+	AsianZorvFunction zorv_get_zone_first;
+	AsianZorvFunction zorv_get_zone_type;
+	AsianZorvFunction zorv_get_zone_next;
+	AsianZorvFunction zorv_get_zone_first_child;
+	AsianZorvFunction zorv_get_line_next;
+	AsianZorvFunction zorv_get_line_next_in_parent;
+	AsianZorvFunction zorv_get_line_first_word;
+	AsianZorvFunction zorv_get_word_next_in_line;
+	AsianZorvFunction zorv_get_word_first_blob;
+	AsianZorvFunction zorv_get_cell_first_line;
+	AsianZorvFunction zorv_get_cell_rows;
+	AsianZorvFunction zorv_get_cell_cols;
+	AsianZorvFunction zorvB_get_table_nrows;
+	AsianZorvFunction zorv_get_cell_next_in_zone;
+	AsianZorvFunction zorv_get_blob_nbr_alternatives;
+	AsianZorvFunction zorv_get_blob_next_in_word;
+	AsianZorvFunction zorv_get_blob_solution;
+	AsianZorvFunction zorv_read_alternative;
+	AsianZorvFunction zorv_read_nbr_alternatives;
+	AsianZorvFunction get_points_of_gshape[3];
+	AsianZorvFunction zorv_get_page_size;
+	AsianZorvFunction zorv_get_gshape_coordinates;
+	AsianZorvFunction zorv_get_zone_coordinates;
+	AsianZorvFunction zorv_get_line_coordinates;
+	AsianZorvFunction zorv_get_cell_coordinates;
+	AsianZorvFunction zorv_get_word_coordinates;
+	AsianZorvFunction zorv_get_blob_coordinates;
+	AsianZorvFunction zorv_get_blob_bold;
+	AsianZorvFunction zorv_get_blob_italic;
+	AsianZorvFunction zorv_get_blob_supscript;
+	AsianZorvFunction zorv_get_blob_subscript;
+	AsianZorvFunction zorv_get_blob_underline;
+	AsianZorvFunction zorv_get_blob_underline_start;
+	AsianZorvFunction zorv_get_blob_underline_end;
+	AsianZorvFunction zorv_get_blob_dropcap;
+	AsianZorvFunction zorvD_create_zorv_clone_for_subengines;
+	AsianZorvFunction zorvD_clone_zorv;
+	AsianZorvFunction zorv_get_charset_lang_size;
+	AsianZorvFunction zorv_get_charset_lang;
+	AsianZorvFunction zorv_set_limit_charset;
+	AsianZorvFunction zorvZones;
+	AsianZorvFunction zorv_set_auto_orientation;
+	AsianZorvFunction zorv_get_orientation;
+	AsianZorvFunction zorv_set_best_accuracy;
+	AsianZorvFunction zorv_set_jxocr_reprocessing;
+	AsianZorvFunction zorv_set_work_depth;
+	AsianZorvFunction set_env_jxocr;
+	AsianZorvFunction load_jxocr_library;
+	AsianZorvFunction load_jxocr;
+	AsianZorvFunction free_jxocr_library;
+	AsianZorvFunction destroy_jxocr;
+	AsianZorvFunction zorv_set_debug_jxocr_postprocessing;
+	AsianZorvFunction zorv_set_debug_jxocr;
+	AsianZorvFunction zorv_set_debug_directory;
+	AsianZorvFunction unused_81;
+	AsianZorvFunction zorvD_set_env_asianocr;
+	AsianZorvFunction zorvD_load_asian_library_v2;
+	AsianZorvFunction zorvD_load_asian_ocr_v2;
+	AsianZorvFunction zorvD_free_asian_library;
+	AsianZorvFunction zorvD_destroy_asian_ocr;
+	AsianZorvFunction zorv_set_script;
+	AsianZorvFunction zorvD_set_status_report;
+	AsianZorvFunction unused_89[11];
+	AsianZorvFunction zorv_set_page_analysis_favors_images_over_text;
+	AsianZorvFunction zorv_set_inverted_text;
+	AsianZorvFunction zorv_get_resources_ref_counter;
+} AsianZorvFunctions;
+
+/*
+ * Gives the engine a Latin engine of the host: these functions, which are copied, and two objects of their library, one that knows English
+ * words and one that reads characters as they look. An engine file asks for either or both; the other may be null.
+ * The host keeps them until this engine and its clones are closed. All of them use the same two, and so must not read at the same time.
+ * Created with `auto_init_latin_resources` false, an engine whose file names a Latin one can't read before this call. Created with true, it
+ * has one already, and stays with it until a call with two nulls has taken it away.
+ */
+int asian_set_zorv_ressources(EngineHandle* engine, const AsianZorvFunctions* functions, void* english_engine, void* other_engine);
 
 /* ---- The process: to be set before anything else, on one thread ---- */
 
@@ -220,6 +337,16 @@ typedef struct AsianPreproFunctions
 
 /* Uses these functions, which are copied, in place of the library's own search for a pre-processing library. */
 int asian_set_prepro(const AsianPreproFunctions* functions);
+
+/*
+ * Opens the library of the external recogniser, "tobrimax.dll" when `library` is empty or null, in this directory. Without a directory it is
+ * looked for beside our own library, then where the system looks. One that is open already stays. An engine that needs the library opens it
+ * by itself, so this is for a host that has another one.
+ */
+int load_kalvane_libraries(const char* directory, const char* library);
+
+/* The next engine opens it anew. Engines that use it keep it until they are closed. */
+int close_kalvane_libraries(void);
 
 /* Constant texts. */
 const char* asian_get_version_number(void);

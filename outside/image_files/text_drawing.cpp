@@ -11,30 +11,37 @@
 #include <filesystem>
 #include <string_view>
 #include <system_error>
+#include <tuple>
+#include <utility>
 
 namespace {
 
 using common::ImageKind;
 
-bool has_asian_glyphs(FT_Face face)
+// The more Asian scripts the better, then a regular face, for thin strokes vanish in small text, then the one with the most glyphs.
+auto rate_font(FT_Face face)
 {
 	constexpr std::array<FT_ULong, 3> samples = {0x4e00, 0x3042, 0xac00}; // ideograph, kana and hangul
-	return std::ranges::all_of(samples, [face](FT_ULong sample) { return FT_Get_Char_Index(face, sample) != 0; });
+	const auto nb_scripts = std::ranges::count_if(samples, [face](FT_ULong sample) { return FT_Get_Char_Index(face, sample) != 0; });
+	const bool is_regular = face->style_name != nullptr && std::string_view(face->style_name) == "Regular";
+	return std::tuple(nb_scripts, is_regular, face->num_glyphs);
 }
 
-// The first font of the system that has all Asian scripts.
-FT_Face open_asian_font(FT_Library library)
+// Null when the system has no font at all.
+FT_Face open_best_font(FT_Library library)
 {
+	FT_Face best = nullptr;
 	std::error_code no_fonts;
 	for (const auto& entry : std::filesystem::recursive_directory_iterator("/usr/share/fonts", no_fonts)) {
 		FT_Face face = nullptr;
 		if (!entry.is_regular_file() || FT_New_Face(library, entry.path().c_str(), 0, &face) != 0)
 			continue;
-		if (has_asian_glyphs(face))
-			return face;
-		FT_Done_Face(face);
+		if (best == nullptr || rate_font(face) > rate_font(best))
+			std::swap(face, best);
+		if (face != nullptr)
+			FT_Done_Face(face);
 	}
-	return nullptr;
+	return best;
 }
 
 struct TextExtractor : ThirdPartyExtractor
@@ -42,7 +49,7 @@ struct TextExtractor : ThirdPartyExtractor
 	TextExtractor() : ThirdPartyExtractor{[](ThirdPartyExtractor* extractor) { delete static_cast<TextExtractor*>(extractor); }}
 	{
 		if (FT_Init_FreeType(&library) == 0)
-			face = open_asian_font(library);
+			face = open_best_font(library);
 	}
 	~TextExtractor() { FT_Done_FreeType(library); } // with its face
 	TextExtractor(const TextExtractor&) = delete;

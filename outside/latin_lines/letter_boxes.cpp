@@ -123,7 +123,8 @@ private:
 		std::int32_t left = black.left;
 		for (PlacedLetter& letter : sharers) {
 			end += get_usual_width(letter.character);
-			const std::int32_t right = black.left + static_cast<std::int32_t>(std::lround(black.width() * end / usual_width));
+			const auto place = static_cast<std::int32_t>(std::lround(black.width() * end / usual_width));
+			const std::int32_t right = std::max(black.left + place, left + 1);
 			letter.box = {right, black.bottom, left, black.top};
 			left = right;
 		}

@@ -4,6 +4,7 @@
 
 using api::result_of;
 using api::run_or;
+using ocr::PageElement;
 
 namespace {
 
@@ -12,17 +13,18 @@ using Box = common::Box (ocr::OCRResult::*)(std::int32_t) const;
 using Probability = double (ocr::OCRResult::*)(std::int32_t) const;
 using Flag = bool (ocr::OCRResult::*)(std::int32_t) const;
 
-// A host that walks past the end asks for -1.
-const ocr::OCRResult& result_with(ResultHandle* result, int element)
+// A host that walks past the end asks for -1, and one that mixes up its pages for the elements of another one.
+const ocr::OCRResult& result_with(ResultHandle* handle, PageElement kind, int element)
 {
-	if (element < 0)
+	const ocr::OCRResult& result = result_of(handle);
+	if (!result.has(kind, element))
 		throw common::TextError("there is no such element");
-	return result_of(result);
+	return result;
 }
 
-int walk(ResultHandle* result, Walk step, int element)
+int walk(ResultHandle* result, Walk step, PageElement kind, int element)
 {
-	return run_or(-1, [&] { return (result_with(result, element).*step)(element); });
+	return run_or(-1, [&] { return (result_with(result, kind, element).*step)(element); });
 }
 
 // Tables are walked as text is, cell by cell.
@@ -73,11 +75,11 @@ std::int32_t get_next_line(const ocr::OCRResult& result, std::int32_t line)
 }
 
 // In the host's order
-int write_box(ResultHandle* result, Box get_box, int element, double* box_out)
+int write_box(ResultHandle* result, Box get_box, PageElement kind, int element, double* box_out)
 {
 	std::fill_n(box_out, 4, 0.0);
 	return run_or<int>(ASIAN_FAILED, [&] {
-		const common::Box box = (result_with(result, element).*get_box)(element);
+		const common::Box box = (result_with(result, kind, element).*get_box)(element);
 		box_out[0] = box.left;
 		box_out[1] = box.right;
 		box_out[2] = box.top;
@@ -90,14 +92,14 @@ int write_probability(ResultHandle* result, Probability get_probability, int blo
 {
 	*proba = 0.0;
 	return run_or<int>(ASIAN_FAILED, [&] {
-		*proba = (result_with(result, blob).*get_probability)(blob);
+		*proba = (result_with(result, PageElement::blob, blob).*get_probability)(blob);
 		return ASIAN_OK;
 	});
 }
 
 int is_set(ResultHandle* result, Flag flag, int blob)
 {
-	return run_or(0, [&] { return (result_with(result, blob).*flag)(blob) ? 1 : 0; });
+	return run_or(0, [&] { return (result_with(result, PageElement::blob, blob).*flag)(blob) ? 1 : 0; });
 }
 
 }
@@ -109,13 +111,13 @@ int asian_get_first_page(ResultHandle* result)
 
 int asian_get_next_page(ResultHandle* result, int page)
 {
-	return walk(result, &ocr::OCRResult::get_next_page, page);
+	return walk(result, &ocr::OCRResult::get_next_page, PageElement::page, page);
 }
 
 int asian_get_first_text_zone(ResultHandle* result, int page)
 {
 	return run_or(-1, [&] {
-		const ocr::OCRResult& pages = result_with(result, page);
+		const ocr::OCRResult& pages = result_with(result, PageElement::page, page);
 		return find_text_or_table(pages, pages.get_first_zone(page));
 	});
 }
@@ -123,80 +125,80 @@ int asian_get_first_text_zone(ResultHandle* result, int page)
 int asian_get_next_text_zone(ResultHandle* result, int zone)
 {
 	return run_or(-1, [&] {
-		const ocr::OCRResult& pages = result_with(result, zone);
+		const ocr::OCRResult& pages = result_with(result, PageElement::zone, zone);
 		return find_text_or_table(pages, pages.get_next_zone(zone));
 	});
 }
 
 int asian_get_first_line(ResultHandle* result, int zone)
 {
-	return run_or(-1, [&] { return get_first_line(result_with(result, zone), zone); });
+	return run_or(-1, [&] { return get_first_line(result_with(result, PageElement::zone, zone), zone); });
 }
 
 int asian_get_next_line(ResultHandle* result, int line)
 {
-	return run_or(-1, [&] { return get_next_line(result_with(result, line), line); });
+	return run_or(-1, [&] { return get_next_line(result_with(result, PageElement::line, line), line); });
 }
 
 int asian_get_next_alternate_line(ResultHandle* result, int line)
 {
-	return walk(result, &ocr::OCRResult::get_next_alternate_line, line);
+	return walk(result, &ocr::OCRResult::get_next_alternate_line, PageElement::line, line);
 }
 
 int asian_get_first_word(ResultHandle* result, int line)
 {
-	return walk(result, &ocr::OCRResult::get_first_word, line);
+	return walk(result, &ocr::OCRResult::get_first_word, PageElement::line, line);
 }
 
 int asian_get_next_word(ResultHandle* result, int word)
 {
-	return walk(result, &ocr::OCRResult::get_next_word, word);
+	return walk(result, &ocr::OCRResult::get_next_word, PageElement::word, word);
 }
 
 int asian_get_next_alternate_word(ResultHandle* result, int word)
 {
-	return walk(result, &ocr::OCRResult::get_next_alternate_word, word);
+	return walk(result, &ocr::OCRResult::get_next_alternate_word, PageElement::word, word);
 }
 
 int asian_get_first_blob(ResultHandle* result, int word)
 {
-	return walk(result, &ocr::OCRResult::get_first_blob, word);
+	return walk(result, &ocr::OCRResult::get_first_blob, PageElement::word, word);
 }
 
 int asian_get_next_blob(ResultHandle* result, int blob)
 {
-	return walk(result, &ocr::OCRResult::get_next_blob, blob);
+	return walk(result, &ocr::OCRResult::get_next_blob, PageElement::blob, blob);
 }
 
 int asian_get_next_alternate_blob(ResultHandle* result, int blob)
 {
-	return walk(result, &ocr::OCRResult::get_next_alternate_blob, blob);
+	return walk(result, &ocr::OCRResult::get_next_alternate_blob, PageElement::blob, blob);
 }
 
 int asian_get_bbox_page(ResultHandle* result, int page, double* box)
 {
-	return write_box(result, &ocr::OCRResult::get_page_global_coordinates, page, box);
+	return write_box(result, &ocr::OCRResult::get_page_global_coordinates, PageElement::page, page, box);
 }
 
 int asian_get_bbox_line(ResultHandle* result, int line, double* box)
 {
-	return write_box(result, &ocr::OCRResult::get_line_global_coordinates, line, box);
+	return write_box(result, &ocr::OCRResult::get_line_global_coordinates, PageElement::line, line, box);
 }
 
 int asian_get_bbox_word(ResultHandle* result, int word, double* box)
 {
-	return write_box(result, &ocr::OCRResult::get_word_global_coordinates, word, box);
+	return write_box(result, &ocr::OCRResult::get_word_global_coordinates, PageElement::word, word, box);
 }
 
 int asian_get_bbox_blob(ResultHandle* result, int blob, double* box)
 {
-	return write_box(result, &ocr::OCRResult::get_blob_global_coordinates, blob, box);
+	return write_box(result, &ocr::OCRResult::get_blob_global_coordinates, PageElement::blob, blob, box);
 }
 
 int asian_get_blob_value(ResultHandle* result, int blob, uint16_t* buffer, int size)
 {
 	return run_or<int>(ASIAN_FAILED, [&] {
-		const std::u16string& value = result_with(result, blob).get_blob_value(blob);
+		const std::u16string& value = result_with(result, PageElement::blob, blob).get_blob_value(blob);
 		if (size < 0 || value.size() >= static_cast<std::size_t>(size))
 			return ASIAN_BUFFER_TOO_SMALL;
 		*std::copy(value.begin(), value.end(), buffer) = 0;
@@ -216,7 +218,7 @@ int asian_get_blob_global_proba(ResultHandle* result, int blob, double* proba)
 
 int asian_get_blob_point_size(ResultHandle* result, int blob)
 {
-	return run_or(0, [&] { return result_with(result, blob).get_blob_point_size(blob); });
+	return run_or(0, [&] { return result_with(result, PageElement::blob, blob).get_blob_point_size(blob); });
 }
 
 int asian_is_blob_italic(ResultHandle* result, int blob)
@@ -238,7 +240,7 @@ int asian_which_text_direction(ResultHandle* result, int zone)
 {
 	constexpr int unknown = static_cast<int>(common::TextDirection::unknown);
 	return run_or(unknown, [&] {
-		const common::TextDirection direction = result_with(result, zone).which_text_direction(zone);
+		const common::TextDirection direction = result_with(result, PageElement::zone, zone).which_text_direction(zone);
 		const bool is_known = direction == common::TextDirection::vertical || direction == common::TextDirection::horizontal;
 		return is_known ? static_cast<int>(direction) : unknown;
 	});

@@ -154,7 +154,7 @@ private:
 		const common::Image& grey_image, const common::Image& binarized_image, common::ProgressMonitor& monitor, MetaData& metadata);
 	void build_first_result(
 		BasicOCRResult& result, const common::SegmentedText& text, common::ProgressMonitor& monitor, MetaData& metadata);
-	void decode(BasicOCRResult& result, common::TextDirection direction, common::ProgressMonitor& monitor);
+	void read_doubtful_lines_again(BasicOCRResult& result, const common::Image& grey_image);
 	void complete_lines(BasicOCRResult& result) const;
 	void run_page_steps(BasicOCRResult& result, const common::Image& binarized_image, common::ProgressMonitor& monitor, MetaData& metadata);
 	void write_result_files(const BasicOCRResult& result) const;
@@ -164,6 +164,7 @@ private:
 	const common::PreproFunctionTable* prepro_functions = nullptr; // of the process
 	std::int32_t nb_decoded_lines = 0;                             // one at a time; numbers the debug files of the search
 	std::int32_t nb_reads = 0;
+	std::int32_t nb_printed_images = 0;                   // of text that was read again
 	std::shared_ptr<std::atomic<std::int32_t>> nb_clones; // of the whole family
 	std::int32_t instance = 0;                            // 0: no clone
 };

@@ -6,6 +6,7 @@
 #include "lexicon/compiler/source_reader.hpp"
 #include "lexicon/exception.hpp"
 #include "lexicon/file_format.hpp"
+#include "lexicon/rule_list.hpp"
 
 #include <algorithm>
 
@@ -27,6 +28,16 @@ AutomatonBuilder::Automaton build_automaton(const std::vector<SourceWord>& words
 	return builder.finish();
 }
 
+// Throws when no lexicon can have these rules.
+std::string start_body(const std::vector<std::string>& rules)
+{
+	std::string body;
+	append_rules(body, rules);
+	BodyReader reader(body);
+	DictionaryQuery::parse_rule_list(reader);
+	return body;
+}
+
 std::string compile_with_leaves(std::string text, const std::vector<RegexpEntry>& regexps, const AttributeTable& attributes)
 {
 	SourceWords source = read_source_with_leaves(text, attributes);
@@ -34,8 +45,7 @@ std::string compile_with_leaves(std::string text, const std::vector<RegexpEntry>
 	std::string entries;
 	append_automaton(entries, build_automaton(source.words));
 
-	std::string body;
-	append_rules(body, source.rules);
+	std::string body = start_body(source.rules);
 	append_regexps(body, regexps);
 	append_attributes(body, attributes);
 	append_number(body, static_cast<std::uint32_t>(entries.size() + 4)); // with the four bytes of this number
@@ -52,8 +62,7 @@ std::string compile_without_leaves(std::string text, const std::vector<RegexpEnt
 			throw Commom::Exception("no words found to build the dictionary structure. Please check your file.");
 		sort_words(source.words);
 	}
-	std::string body;
-	append_rules(body, source.rules);
+	std::string body = start_body(source.rules);
 	append_regexps(body, regexps);
 	append_automaton(body, build_automaton(source.words));
 	return body;

@@ -31,6 +31,23 @@ const BasicBlob& get_checked(const common::Pool<BasicBlob>& blobs, std::int32_t 
 
 }
 
+bool BasicOCRResult::has(PageElement kind, std::int32_t id) const
+{
+	switch (kind) {
+	case PageElement::page:
+		return id == get_first_page();
+	case PageElement::zone:
+		return zones.contains(id);
+	case PageElement::line:
+		return lines.contains(id);
+	case PageElement::word:
+		return words.contains(id);
+	case PageElement::blob:
+		return blobs.contains(id);
+	}
+	return false;
+}
+
 std::int32_t BasicOCRResult::get_first_text_zone(std::int32_t /*page*/) const
 {
 	return find_zone(zones, first_zone, ZoneTypeEnum::ZONE_TEXT);

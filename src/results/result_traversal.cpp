@@ -52,6 +52,17 @@ public:
 		}
 	}
 
+	// Each row and each column of a table has a record or a cell that begins there.
+	void cells(const BasicOCRResult& result)
+	{
+		const std::int64_t max_end = std::int64_t{result.rows.size()} + result.columns.size() + result.cells.size();
+		for (const auto& slot : result.cells.slots) {
+			const BasicCell& cell = slot.element;
+			if (std::int64_t{cell.start_row} + cell.row_span > max_end || std::int64_t{cell.start_col} + cell.col_span > max_end)
+				return report("a cell ends outside its table");
+		}
+	}
+
 	std::string fault;
 
 private:
@@ -126,6 +137,7 @@ std::string BasicOCRResult::find_broken_link() const
 	check.chain("next_cell_in_row", cells, &BasicCell::next_cell_in_row);
 	check.chain("next_cell_in_col", cells, &BasicCell::next_cell_in_col);
 	check.links("first_line of a cell", cells, &BasicCell::first_line, lines);
+	check.cells(*this);
 
 	check.chain("next_line", lines, &BasicLine::next_line);
 	check.chain("next_line_in_row", lines, &BasicLine::next_line_in_row);

@@ -151,6 +151,8 @@ TEST_F(LexiconBuildTest, TellsWhatIsWrongWithASource)
 		LexHandle* handle = nullptr;
 		EXPECT_EQ(lex_buildAndLoad(&handle, write("source", c.source).c_str(), 0, nullptr, nullptr), 0);
 		EXPECT_EQ(lex_getLastError(), c.error) << c.source;
+		EXPECT_FALSE(build(c.source, path("file"))) << c.source;
+		EXPECT_EQ(lex_getLastError(), c.error) << c.source;
 	}
 	make("$ capitalize\n$ capitalize_turkic\n$ accent:3\n$ compound\na\n"); // a parameter holds for the next rules too
 	EXPECT_EQ(lex_getLastError(), cases[std::size(cases) - 1].error) << "success leaves the last error";

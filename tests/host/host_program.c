@@ -171,9 +171,19 @@ static void get_first_line(ResultHandle* result, uint16_t* text, const uint16_t*
 		}
 }
 
-static void read_a_page(void)
+static EngineHandle* open_engine(const char* file)
 {
 	FIND(asian_create_engine);
+	FIND(asian_get_last_error);
+	const char* search_path[] = {ASIAN_OCR_HOST, ASIAN_OCR_DATA "/ja"};
+	EngineHandle* engine = NULL;
+	const int code = asian_create_engine_(&engine, file, search_path, search_path + 2, true, NULL);
+	check(code == ASIAN_OK, asian_get_last_error_(engine));
+	return engine;
+}
+
+static void read_a_page(void)
+{
 	FIND(asian_clone_engine);
 	FIND(asian_close);
 	FIND(asian_get_last_error);
@@ -181,10 +191,8 @@ static void read_a_page(void)
 	FIND(asian_create_ocr_result);
 	FIND(asian_delete_ocr_result);
 
-	const char* search_path[] = {ASIAN_OCR_DATA "/ja"};
-	EngineHandle* engine = NULL;
+	EngineHandle* engine = open_engine("engine.bin");
 	EngineHandle* clone = NULL;
-	check(asian_create_engine_(&engine, "engine.bin", search_path, search_path + 1, true, NULL) == ASIAN_OK, asian_get_last_error_(engine));
 	CHECK(asian_clone_engine_(engine, &clone) == ASIAN_OK);
 
 	ResultHandle* result = asian_create_ocr_result_();
@@ -205,6 +213,62 @@ static void read_a_page(void)
 	asian_delete_ocr_result_(result);
 }
 
+/* Latin letters, each pixel of which is a square of the page. */
+static const char* const picture[] = {
+	"                                          ",
+	"  ##### #   # #####    ##### ### #   #####",
+	"    #   #   # #        #      #  #   #    ",
+	"    #   #   # #        #      #  #   #    ",
+	"    #   ##### ####     ####   #  #   #### ",
+	"    #   #   # #        #      #  #   #    ",
+	"    #   #   # #        #      #  #   #    ",
+	"    #   #   # #####    #     ### ### #####",
+	"                                          ",
+};
+
+enum
+{
+	SQUARE = 6,
+	WIDTH = 42 * SQUARE,
+	HEIGHT = 9 * SQUARE
+};
+
+static void read_latin_letters(void)
+{
+	FIND(asian_close);
+	FIND(asian_read);
+	FIND(asian_create_ocr_result);
+	FIND(asian_delete_ocr_result);
+	FIND(asian_set_zorv_ressources);
+
+	EngineHandle* engine = open_engine("latin.xml");
+	static uint8_t page[HEIGHT][WIDTH];
+	memset(page, 255, sizeof page);
+	for (int y = 0; y < HEIGHT; ++y)
+		for (int x = 0; x < WIDTH; ++x)
+			if (picture[y / SQUARE][x / SQUARE] == '#')
+				page[y][x] = 0;
+	ResultHandle* result = asian_create_ocr_result_();
+	CHECK(asian_read_(engine, result, page, WIDTH, HEIGHT, WIDTH, 2, 300, 300, NULL, never_called, NULL, 0, 100) == ASIAN_OK);
+	const uint16_t expected[] = {'T', 'H', 'E', 'F', 'I', 'L', 'E', 0};
+	uint16_t text[64];
+	get_first_line(result, text, text + sizeof text / sizeof *text);
+	CHECK(memcmp(text, expected, sizeof expected) == 0);
+	asian_delete_ocr_result_(result);
+
+	const AsianZorvFunctions no_functions = {0};
+	CHECK(asian_set_zorv_ressources_(engine, &no_functions, NULL, NULL) == ASIAN_HOST_FUNCTION_MISSING);
+	asian_close_(engine);
+}
+
+static void open_the_recognizer(void)
+{
+	FIND(load_kalvane_libraries);
+	FIND(close_kalvane_libraries);
+	CHECK(load_kalvane_libraries_(NULL, NULL) == ASIAN_OK);
+	CHECK(close_kalvane_libraries_() == ASIAN_OK);
+}
+
 int main(void)
 {
 	library = dlopen(ASIAN_OCR_LIBRARY, RTLD_NOW | RTLD_LOCAL);
@@ -218,12 +282,14 @@ int main(void)
 	asian_redefine_free_(count_free);
 	use_the_library();
 	read_a_page();
+	read_latin_letters();
+	open_the_recognizer();
 	CHECK(nb_mallocs > 0);
 	dlclose(library);
 	CHECK(nb_blocks == 0);
 
 	/* A host that loads it again begins anew. */
-	const char* names[] = {"libasian_ocr.so", "libuzorvprepro16.so", "libThirdPartyImageIO.so"};
+	const char* names[] = {"libasian_ocr.so", "libuzorvprepro16.so", "libThirdPartyImageIO.so", "libuzorvocr16.so", "libtobrimax.so"};
 	for (size_t i = 0; i < sizeof names / sizeof *names; ++i)
 		check(dlopen(names[i], RTLD_NOW | RTLD_NOLOAD) == NULL, names[i]);
 	return nb_failures == 0 ? 0 : 1;

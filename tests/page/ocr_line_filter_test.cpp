@@ -32,7 +32,7 @@ TEST(OCRLineFilterTest, EachFactorWeighsOneKindOfDoubt)
 		std::string cost;
 		std::function<void(PageOfLines&)> change = [](PageOfLines&) {};
 	};
-	const auto set_value = [](std::int32_t blob, std::u16string value) {
+	const auto set_value = [](std::int32_t blob, const std::u16string& value) {
 		return [=](PageOfLines& page) { page.blobs[blob].value = value; };
 	};
 	const std::vector<Case> cases = {

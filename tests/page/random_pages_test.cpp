@@ -62,9 +62,9 @@ private:
 		const common::BasicPoint<std::int32_t> start{static_cast<std::int32_t>(place(2480)), static_cast<std::int32_t>(place(3508))};
 		const int length = 100 * pick(20);
 		const int slant = pick(5) == 0 ? pick(2 * length + 1) - length : pick(9) - 4;
-		const common::BasicPoint<std::int32_t> end =
-			pick(2) == 0 ? common::BasicPoint{start.x + length, start.y + slant} : common::BasicPoint{start.x + slant, start.y + length};
-		return rule(start, end, pick(8) - 1);
+		const common::BasicPoint<std::int32_t> end = {start.x + length, start.y + slant};
+		const common::BasicPoint<std::int32_t> lower_end = {start.x + slant, start.y + length};
+		return rule(start, pick(2) == 0 ? end : lower_end, pick(8) - 1);
 	}
 
 	std::mt19937 random;

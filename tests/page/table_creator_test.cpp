@@ -115,8 +115,9 @@ TEST(TableCreatorTest, RulesAndTextMakeTheGrid)
 		{"no rules", {.cells = texts}, {0, 1, 2, 3, 4, 5, 6, 7}, squares},
 		{"texts of two lines", {.cells = {{u"a1\na1", u"b1", u"c1\nc1"}, {u"a2", u"b2\nb2", u"c2"}, {u"a3", u"b3", u"c3\nc3"}}}, {},
 			"0 0 a1a1; 0 1 b1; 0 2 c1c1; \n1 0 a2; 1 1 b2b2; 1 2 c2; \n2 0 a3; 2 1 b3; 2 2 c3c3; \n"},
-		{"texts of three lines everywhere", {.cells = std::vector(3, std::vector<std::u16string>(3, u"1\n2\n3"))}, {},
-			"0 0 123; 0 1 123; 0 2 123; \n1 0 123; 1 1 123; 1 2 123; \n2 0 123; 2 1 123; 2 2 123; \n"},
+		{"texts of three lines below a heading",
+			{.cells = {{u"a", u"b"}, {u"1\n2\n3", u"1\n2\n3"}, {u"1\n2\n3", u"1\n2\n3"}, {u"1\n2\n3", u"1\n2\n3"}}}, {},
+			"0 0 a; 0 1 b; \n1 0 123; 1 1 123; \n2 0 123; 2 1 123; \n3 0 123; 3 1 123; \n"},
 		{"empty cells", {.cells = {{u"", u"b1", u"c1"}, {u"a2", u"", u"c2"}, {u"a3", u"b3", u""}}}, {},
 			"0 0 ; 0 1 b1; 0 2 c1; \n1 0 a2; 1 1 ; 1 2 c2; \n2 0 a3; 2 1 b3; 2 2 ; \n"},
 		{"a text over two columns", {.cells = {{u"a1 reaches over b1", u"", u"c1"}, {u"a2", u"b2", u"c2"}, {u"a3", u"b3", u"c3"}}}, {5},
@@ -163,6 +164,22 @@ TEST(TableCreatorTest, RuledCellsMayTakeSeveralRowsAndColumns)
 		"0 0 a; 0+2 1 over two rows; 0+2 2 d; \n1 0 b; \n2 0 c; 2 1+2 over two columns; \n");
 }
 
+TEST(TableCreatorTest, VerticalTextOfACellIsReadFromTheRight)
+{
+	const Table grid = {.cells = std::vector(3, std::vector<std::u16string>(2))};
+	std::vector<LineOfText> lines;
+	for (std::size_t row = 0; row < 3; ++row) {
+		for (std::size_t column = 0; column < 2; ++column) {
+			lines.push_back({u"ab", box_at(grid.x(column) + 100, grid.y(row) + 20, 30, 60)});
+			lines.push_back({u"cd", box_at(grid.x(column) + 50, grid.y(row) + 20, 30, 60)});
+		}
+	}
+	PageOfLines page(lines, grid.make_rules(), common::TextDirection::vertical);
+	make_tables(page);
+	ASSERT_EQ(page.get_nb_table_zones(), 1);
+	EXPECT_EQ(describe_table(page, page.get_first_table_zone(0)), "0 0 abcd; 0 1 abcd; \n1 0 abcd; 1 1 abcd; \n2 0 abcd; 2 1 abcd; \n");
+}
+
 TEST(TableCreatorTest, TablesStandBehindTheOtherTextLastOneFirst)
 {
 	const Table first = {.top = 300, .cells = {{u"", u"", u""}, {u"a", u"b", u"c"}, {u"d", u"e", u"f"}}};
@@ -189,6 +206,24 @@ TEST(TableCreatorTest, TablesStandBehindTheOtherTextLastOneFirst)
 	const std::int32_t bar = page.get_first_bar(0);
 	EXPECT_EQ(page.get_straight_line(bar).start_point.y, 2000);
 	EXPECT_EQ(page.get_next_bar(bar), -1);
+}
+
+TEST(TableCreatorTest, VerticalTextBesideATableStaysInAZoneOfItsOwn)
+{
+	const Table table = {.cells = {{u"a", u"b", u"c"}, {u"d", u"e", u"f"}}};
+	std::vector<LineOfText> lines = {{u"above", box_at(200, 100, 1800, 35)}, {u"beside", box_at(1800, 300, 35, 400)}};
+	table.add_lines(lines);
+	PageOfLines page(lines, table.make_rules());
+	page.set_next_line(0, 2);
+	page.set_next_line(1, -1);
+	page.set_next_zone(0, page.zones.add({.text_direction = common::TextDirection::vertical, .first_line = 1}));
+	make_tables(page);
+	EXPECT_EQ(get_text_in_order(page), u"above/beside/a/b/c/d/e/f/");
+	std::vector<common::TextDirection> directions;
+	for (const std::int32_t zone : page.zones_of(0))
+		directions.push_back(page.which_text_direction(zone));
+	using enum common::TextDirection;
+	EXPECT_EQ(directions, (std::vector{horizontal, vertical, horizontal}));
 }
 
 TEST(TableCreatorTest, APageWithoutTablesStaysAsItIs)

@@ -58,6 +58,7 @@ TEST(BasicOCRResultTest, FindsBrokenLinks)
 				[](ocr::BasicOCRResult& result) { result.zones[0].first_line = -2; }},
 			{"next_word leads from 0 back to it", [](ocr::BasicOCRResult& result) { result.words[1].next_word = 0; }},
 			{"first_alternate of a blob leads from 1 back to it", [](ocr::BasicOCRResult& result) { result.blobs[1].first_alternate = 1; }},
+			{"a cell ends outside its table", [](ocr::BasicOCRResult& result) { result.cells.add({.row_span = 30'000'000}); }},
 			{"the free list of the lines holds 2 wrongly",
 				[](ocr::BasicOCRResult& result) {
 					result.lines.free_ids = {2, 2};

@@ -11,6 +11,8 @@
 
 #include <cstdlib>
 
+#include <sys/stat.h>
+
 using namespace std::string_literals;
 
 namespace {
@@ -69,6 +71,8 @@ TEST_F(ModelFileTest, ARessourceFileThatCannotBeLoadedHasACode)
 
 	std::filesystem::create_directory(folder / "folder.bin");
 	EXPECT_EQ(load("folder.bin"), std::pair(0, "FileReadBuffer : file not found - " + path + "/folder.bin"));
+	ASSERT_EQ(mkfifo((folder / "pipe.bin").c_str(), 0600), 0); // that nobody writes to
+	EXPECT_EQ(load("pipe.bin"), std::pair(0, "FileReadBuffer : file not found - " + path + "/pipe.bin"));
 	write_file(folder / "bad.xml", "\n\n\n<numbers><values><size_vect>x</size_vect></values></numbers>");
 	EXPECT_EQ(load("bad.xml"),
 		std::pair(0,
@@ -106,10 +110,12 @@ TEST_F(ModelFileTest, AnEngineFileThatCannotBeLoadedHasACode)
 
 	// A text of the length that gets no memory
 	write_file(folder / "large.bin", "\x60\xEA"s + std::string(60000, 'a') + std::string(100, '\0'));
+	write_file(folder / "large.xml", "\n\n\n<ocr_engine><classNames><first>" + std::string(60000, 'a') + "</first>");
 	common::allocator_hooks.malloc = [](std::size_t size, void* (*fallback)(std::size_t)) -> void* {
 		return size >= 60000 && size < 60010 ? nullptr : fallback(size);
 	};
 	EXPECT_EQ(load("large.bin").first, -10017);
+	EXPECT_EQ(load("large.xml").first, -10017);
 }
 
 TEST_F(ModelFileTest, TheTwinIsTriedInEachFolderBeforeTheNext)

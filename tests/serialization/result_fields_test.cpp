@@ -33,9 +33,12 @@ std::string to_xml(std::string text)
 	return xml;
 }
 
-std::string pool(const std::string& record)
+std::string pool(const std::string& record, int nb_records = 1)
 {
-	return "((1 ((" + record + ") 1)) (0))";
+	std::string records;
+	for (int i = 0; i < nb_records; ++i)
+		records += " ((" + record + ") 1)";
+	return "((" + std::to_string(nb_records) + records + ") (0))";
 }
 
 // One element in each pool; by default of the newest version.
@@ -56,7 +59,7 @@ struct Page
 			page += "(0)";
 		page += "((17 18) (19 20)) 1";
 		if (version >= 1)
-			page += pool(zone) + "(0)" + pool("(-1) (0) (0)") + pool(cell);
+			page += pool(zone) + "(0)" + pool("(-1) (0) (0)", 6) + pool(cell, 2);
 		if (version >= 2)
 			page += pool("((21 22) (23 24)) ((1 2) (3 4) 5 (WHITE_LINE_ON_BLACK_BACKGROUND))") + "(0)";
 		if (version >= 3)

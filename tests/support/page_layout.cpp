@@ -1,8 +1,10 @@
 #include "tests/support/page_layout.hpp"
 
 #include "foundation/util/rounding.hpp"
+#include "foundation/util/text_error.hpp"
 
 #include <algorithm>
+#include <random>
 
 namespace test_support {
 
@@ -10,6 +12,8 @@ namespace {
 
 using common::round_half_away_from_zero;
 using sample::TextFlow;
+
+constexpr std::int32_t thickness_of_rules = 3;
 
 class Typesetter
 {
@@ -29,6 +33,9 @@ private:
 	void set_tiers();
 	void set_table_page();
 	std::int32_t set_table(std::int32_t top);
+	std::int32_t measure(const std::u16string& line);
+	void rule_table(const common::PixelBox& box);
+	void add_rule(common::PixelBox rule);
 	double set_lines(double left, double top, double width, int nb_lines);
 	void set_line(double left, double top, double room);
 
@@ -63,6 +70,8 @@ LaidOutPage Typesetter::set()
 
 	LaidOutPage laid_out = {page.get_image(), page.get_glyphs()};
 	for (const common::PixelBox& rule : rules) {
+		if (!common::is_inside(rule, common::PixelBox{layout.width, layout.height, 0, 0}))
+			throw common::TextError("the rules do not fit on the page");
 		for (std::int32_t y = rule.top; y < rule.bottom; ++y)
 			std::fill(laid_out.image.get_row(y) + rule.left, laid_out.image.get_row(y) + rule.right, std::uint8_t{0});
 	}
@@ -178,28 +187,72 @@ void Typesetter::set_table_page()
 
 std::int32_t Typesetter::set_table(std::int32_t top)
 {
-	constexpr int longest_text = 7; // of a cell
-	constexpr std::int32_t thickness = 3;
+	constexpr int longest_text = 7;      // of a cell
+	constexpr std::int32_t overhang = 4; // of text that touches its rule, so that its ink does
 	const TableLayout& table = layout.table;
 	const double text_height = layout.pixels_per_em + (table.nb_lines - 1) * get_pitch();
-	const std::int32_t cell_width = longest_text * layout.pixels_per_em + 2 * table.padding + thickness;
-	const std::int32_t cell_height = round_half_away_from_zero(text_height) + 2 * table.padding + thickness;
+	const std::int32_t cell_width = longest_text * layout.pixels_per_em + 2 * table.padding + thickness_of_rules;
+	const std::int32_t cell_height = round_half_away_from_zero(text_height) + 2 * table.padding + thickness_of_rules;
+	std::mt19937 random;
 	for (int row = 0; row < table.nb_rows; ++row) {
 		for (int column = 0; column < table.nb_columns; ++column) {
-			std::vector<std::u16string> lines;
-			for (int line = 0; line < table.nb_lines; ++line)
-				lines.push_back(take_characters(4 + static_cast<std::size_t>(row + 3 * column + 2 * line) % 4));
-			const std::int32_t inset = thickness + table.padding;
-			page.write(lines, {layout.margin + column * cell_width + inset, top + row * cell_height + inset}, style);
+			if (row > 0 && column > 0 && random() % 100 < table.nb_empty)
+				continue;
+			std::vector<std::u16string> lines(static_cast<std::size_t>(table.nb_lines));
+			for (std::size_t line = 0; line < lines.size(); ++line)
+				lines[line] = take_characters(4 + (static_cast<std::size_t>(row + 3 * column) + 2 * line) % 4);
+			const std::int32_t inset = thickness_of_rules + table.padding;
+			const std::int32_t left = table.touches_rules ? cell_width - measure(lines.front()) + overhang : inset;
+			page.write(lines, {layout.margin + column * cell_width + left, top + row * cell_height + inset}, style);
 		}
 	}
-	const std::int32_t right = layout.margin + table.nb_columns * cell_width + thickness;
-	const std::int32_t bottom = top + table.nb_rows * cell_height + thickness;
-	for (int row = 0; table.has_rules && row <= table.nb_rows; ++row)
-		rules.push_back({right, top + row * cell_height + thickness, layout.margin, top + row * cell_height});
-	for (int column = 0; table.has_rules && column <= table.nb_columns; ++column)
-		rules.push_back({layout.margin + column * cell_width + thickness, bottom, layout.margin + column * cell_width, top});
-	return bottom;
+	rule_table({layout.margin + table.nb_columns * cell_width, top + table.nb_rows * cell_height, layout.margin, top});
+	return top + table.nb_rows * cell_height + thickness_of_rules;
+}
+
+std::int32_t Typesetter::measure(const std::u16string& line)
+{
+	double width = 0.0;
+	for (const char16_t character : line)
+		width += renderer.render(character, style.flow).advance;
+	return round_half_away_from_zero(width);
+}
+
+// `box` ends where the last rules begin.
+void Typesetter::rule_table(const common::PixelBox& box)
+{
+	const TableLayout& table = layout.table;
+	for (int row = 0; table.ruling != Ruling::none && row <= table.nb_rows; ++row) {
+		const std::int32_t y = box.top + row * (box.height() / table.nb_rows);
+		if (table.ruling != Ruling::columns || row <= 1 || row == table.nb_rows)
+			add_rule({box.right + thickness_of_rules, y + thickness_of_rules, box.left, y});
+	}
+	for (int column = 0; table.ruling != Ruling::none && column <= table.nb_columns; ++column) {
+		const std::int32_t x = box.left + column * (box.width() / table.nb_columns);
+		if (table.ruling != Ruling::open_sides || (column > 0 && column < table.nb_columns))
+			add_rule({x + thickness_of_rules, box.bottom + thickness_of_rules, x, box.top});
+	}
+}
+
+void Typesetter::add_rule(common::PixelBox rule)
+{
+	if (!layout.table.has_broken_rules) {
+		rules.push_back(rule);
+		return;
+	}
+	const bool is_level = rule.width() > rule.height();
+	std::int32_t common::PixelBox::*const begin = is_level ? &common::PixelBox::left : &common::PixelBox::top;
+	std::int32_t common::PixelBox::*const end = is_level ? &common::PixelBox::right : &common::PixelBox::bottom;
+	(is_level ? rule.bottom : rule.right) -= 1; // thinner than others
+	std::mt19937 random(static_cast<unsigned>(rule.left + rule.top));
+	std::uniform_int_distribution<std::int32_t> any_piece(layout.pixels_per_em / 2, 4 * layout.pixels_per_em);
+	std::uniform_int_distribution<std::int32_t> any_gap(2, layout.pixels_per_em / 2);
+	const std::int32_t end_of_rule = rule.*end;
+	for (std::int32_t place = rule.*begin; place < end_of_rule; place = rule.*end + any_gap(random)) {
+		rule.*begin = place;
+		rule.*end = std::min(place + any_piece(random), end_of_rule);
+		rules.push_back(rule);
+	}
 }
 
 }

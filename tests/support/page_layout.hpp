@@ -8,13 +8,24 @@
 
 namespace test_support {
 
+enum class Ruling : std::uint8_t
+{
+	none,
+	all,
+	open_sides, // all but the outermost upright rules
+	columns     // no rules between the rows, but below the first one
+};
+
 struct TableLayout
 {
 	int nb_rows = 0; // 0: there is no table
 	int nb_columns = 0;
 	int nb_lines = 1;          // of text in each cell
 	std::int32_t padding = 42; // around each text, in pixels
-	bool has_rules = true;
+	Ruling ruling = Ruling::all;
+	unsigned nb_empty = 0;         // of 100 cells; those of the first row and the first column aren't
+	bool has_broken_rules = false; // thin, with gaps in them
+	bool touches_rules = false;    // its text, at the right
 };
 
 // A page with a heading above columns of paragraphs. An em is the size of its text.

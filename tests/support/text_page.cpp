@@ -2,6 +2,7 @@
 
 #include "foundation/image/image_conversion.hpp"
 #include "foundation/image/image_measurements.hpp"
+#include "foundation/text/unicode_classes.hpp"
 #include "foundation/util/rounding.hpp"
 #include "foundation/util/text_error.hpp"
 
@@ -99,30 +100,66 @@ void add_noise(BasicImage& image, double sigma)
 
 }
 
+StyleRenderer::StyleRenderer(const TextStyle& its_style) : style(its_style), renderer(sample::find_font(style.font), style.pixels_per_em)
+{
+	if (!style.latin_font.empty())
+		latin_renderer.emplace(sample::find_font(style.latin_font), style.pixels_per_em);
+}
+
+bool StyleRenderer::is_latin(char16_t character) const
+{
+	return latin_renderer && character != 0 && common::is_in_latin_blocks(character);
+}
+
+bool StyleRenderer::has_glyph(char16_t character) const
+{
+	return (is_latin(character) ? *latin_renderer : renderer).has_glyph(character);
+}
+
+sample::Glyph StyleRenderer::render(char16_t character, char16_t next)
+{
+	sample::Glyph glyph;
+	if (is_latin(character)) {
+		// Fonts tell a blank of another width for columns, where Latin text lies on its side.
+		glyph = latin_renderer->render(character, character == u' ' ? TextFlow::lines : style.flow);
+		if (is_latin(next))
+			glyph.advance += latin_renderer->get_kerning(character, next);
+	} else {
+		glyph = renderer.render(character, style.flow);
+	}
+	glyph.advance *= style.letter_spacing;
+	return glyph;
+}
+
+char16_t get_next(std::u16string_view text, std::size_t i)
+{
+	return i + 1 < text.size() ? text[i + 1] : u'\0';
+}
+
 TextPage::TextPage(std::int32_t width, std::int32_t height) : image(make_white(width, height)) {}
 
 BasicPoint<std::int32_t> TextPage::write(const std::vector<std::u16string>& lines, BasicPoint<std::int32_t> corner, const TextStyle& style)
 {
-	sample::GlyphRenderer renderer(sample::find_font(style.font), style.pixels_per_em);
+	StyleRenderer renderer(style);
 	const double em = style.pixels_per_em;
 	for (const std::u16string& line : lines) {
 		if (style.flow == TextFlow::lines) {
-			write_line(line, {static_cast<double>(corner.x), corner.y + ascent * em}, style, renderer);
+			write_line(line, {static_cast<double>(corner.x), corner.y + ascent * em}, style.flow, renderer);
 			corner.y += common::round_half_away_from_zero(style.line_pitch * em);
 		} else {
-			write_line(line, {corner.x - em / 2, static_cast<double>(corner.y)}, style, renderer);
+			write_line(line, {corner.x - em / 2, static_cast<double>(corner.y)}, style.flow, renderer);
 			corner.x -= common::round_half_away_from_zero(style.line_pitch * em);
 		}
 	}
 	return corner;
 }
 
-void TextPage::write_line(std::u16string_view line, BasicPoint<double> pen, const TextStyle& style, sample::GlyphRenderer& renderer)
+void TextPage::write_line(std::u16string_view line, BasicPoint<double> pen, TextFlow flow, StyleRenderer& renderer)
 {
-	for (const char16_t character : line) {
-		const sample::Glyph glyph = renderer.render(character, style.flow);
-		place(character, glyph, {common::round_half_away_from_zero(pen.x), common::round_half_away_from_zero(pen.y)});
-		(style.flow == TextFlow::lines ? pen.x : pen.y) += glyph.advance * style.letter_spacing;
+	for (std::size_t i = 0; i < line.size(); ++i) {
+		const sample::Glyph glyph = renderer.render(line[i], get_next(line, i));
+		place(line[i], glyph, {common::round_half_away_from_zero(pen.x), common::round_half_away_from_zero(pen.y)});
+		(flow == TextFlow::lines ? pen.x : pen.y) += glyph.advance;
 	}
 	++nb_lines;
 }
@@ -150,7 +187,7 @@ void TextPage::place(char16_t character, const sample::Glyph& glyph, BasicPoint<
 
 void TextPage::fill(std::u16string_view text, const TextStyle& style, std::int32_t margin)
 {
-	sample::GlyphRenderer renderer(sample::find_font(style.font), style.pixels_per_em);
+	StyleRenderer renderer(style);
 	const bool in_lines = style.flow == TextFlow::lines;
 	const double length = (in_lines ? image.get_width() : image.get_height()) - 2.0 * margin;
 	const double depth = (in_lines ? image.get_height() : image.get_width()) - 2.0 * margin;
@@ -164,7 +201,7 @@ void TextPage::fill(std::u16string_view text, const TextStyle& style, std::int32
 			const char16_t character = text[next % text.size()];
 			if (line.empty() && character == u' ')
 				continue;
-			room -= renderer.render(character, style.flow).advance * style.letter_spacing;
+			room -= renderer.render(character, text[(next + 1) % text.size()]).advance;
 			if (room < 0)
 				break;
 			line += character;

@@ -5,7 +5,9 @@
 #include "sample_engine/fonts.hpp"
 #include "sample_engine/glyphs.hpp"
 
+#include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -16,11 +18,33 @@ namespace test_support {
 struct TextStyle
 {
 	std::string_view font = "Noto Serif JP"; // of sample_engine/fonts
+	std::string_view latin_font{};           // for Latin characters, blanks among them; empty: the same
 	int pixels_per_em = 50;                  // 12 points at 300 dpi
 	double line_pitch = 1.6;                 // from line to line, in em
 	double letter_spacing = 1.0;             // factor of each character's advance
 	sample::TextFlow flow = sample::TextFlow::lines;
 };
+
+// Draws the characters of a style.
+class StyleRenderer
+{
+public:
+	explicit StyleRenderer(const TextStyle& its_style);
+
+	bool has_glyph(char16_t character) const;
+	// The advance leads to the next character of the line, 0 at its end.
+	sample::Glyph render(char16_t character, char16_t next);
+
+private:
+	bool is_latin(char16_t character) const; // drawn in the font for them
+
+	TextStyle style;
+	sample::GlyphRenderer renderer;
+	std::optional<sample::GlyphRenderer> latin_renderer;
+};
+
+// The character behind the one at `i`, 0 at the end.
+char16_t get_next(std::u16string_view text, std::size_t i);
 
 struct PlacedGlyph
 {
@@ -49,7 +73,7 @@ public:
 	std::int32_t get_nb_lines() const { return nb_lines; }
 
 private:
-	void write_line(std::u16string_view line, common::BasicPoint<double> pen, const TextStyle& style, sample::GlyphRenderer& renderer);
+	void write_line(std::u16string_view line, common::BasicPoint<double> pen, sample::TextFlow flow, StyleRenderer& renderer);
 	void place(char16_t character, const sample::Glyph& glyph, common::BasicPoint<std::int32_t> pen);
 
 	common::BasicImage image;

@@ -167,6 +167,11 @@ BasicImage::BasicImage(const BasicImage& other) : layout(other.layout)
 {
 	if (!other.pixels)
 		return;
+	if (!other.owns_pixels()) { // a caller's last row may end without its padding
+		BasicImage copy(static_cast<const Image&>(other));
+		swap_fields(copy);
+		return;
+	}
 	pixels = allocate(layout, "error while copying image, could not allocate enough memory");
 	std::memcpy(pixels.get(), other.pixels.get(), layout.size());
 }
@@ -180,7 +185,7 @@ BasicImage& BasicImage::operator=(const BasicImage& other)
 {
 	if (this == &other)
 		return *this;
-	if (other.pixels && owns_buffer_of(other.layout)) {
+	if (other.owns_pixels() && owns_buffer_of(other.layout)) {
 		layout = other.layout;
 		std::memcpy(pixels.get(), other.pixels.get(), layout.size());
 	} else {
@@ -315,7 +320,7 @@ void BasicImage::reset(std::int32_t height, std::int32_t width, ImageKind kind, 
 
 void BasicImage::free_data()
 {
-	if (pixels.get_deleter().owned)
+	if (owns_pixels())
 		pixels.reset();
 }
 

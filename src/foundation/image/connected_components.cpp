@@ -26,14 +26,6 @@ ConnectedComponent* find_chain_end(ConnectedComponent* part)
 	return end;
 }
 
-void join(ConnectedComponent& first, ConnectedComponent& second)
-{
-	ConnectedComponent* const tail = first.find_tail();
-	ConnectedComponent* const head = second.find_head();
-	tail->next = head;
-	head->previous = tail;
-}
-
 PixelBox box_of(const RunReference& reference)
 {
 	return {.right = reference.run->last + 1, .bottom = reference.row + 1, .left = reference.run->first, .top = reference.row};
@@ -154,6 +146,16 @@ ConnectedComponent* ConnectedComponent::find_tail()
 	return find_chain_end<&ConnectedComponent::next, &ConnectedComponent::cached_tail>(this);
 }
 
+void ConnectedComponent::append(ConnectedComponent& other)
+{
+	ConnectedComponent* const tail = find_tail();
+	ConnectedComponent* const head = other.find_head();
+	tail->next = head;
+	head->previous = tail;
+	chain_box = {};
+	other.chain_box = {};
+}
+
 ConnectedComponentsOfImage::iterator::iterator(Blocks* blocks_of_image) : blocks(blocks_of_image)
 {
 	find_head_from(0);
@@ -249,7 +251,7 @@ void ConnectedComponentsOfImage::label_row(std::int32_t y, const std::vector<Lab
 				if (part == nullptr)
 					part = &new_part({&run, y});
 				if (part->find_head() != upper->part->find_head())
-					join(*part, *upper->part);
+					part->append(*upper->part);
 			}
 			if (upper->run->last > run.last)
 				break; // it may touch the next run too
@@ -289,7 +291,7 @@ void ConnectedComponentsOfImage::put_in_front(ConnectedComponent*& head, std::sp
 	part.box = box_of(runs);
 	part.runs.assign(runs.begin(), runs.end());
 	if (head != nullptr)
-		join(part, *head);
+		part.append(*head);
 	head = &part;
 }
 

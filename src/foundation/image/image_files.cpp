@@ -199,10 +199,14 @@ BasicImage read_pgm_p5(const std::filesystem::path& path)
 {
 	SourceStream file(path, std::ios_base::in | std::ios_base::binary);
 	const PgmSize size = read_pgm_header(file);
+	const std::size_t nb_pixels = static_cast<std::size_t>(size.height) * static_cast<std::size_t>(size.width);
+	std::error_code unknown_size; // of what is no file on a disk; it then counts as large enough
+	if (std::filesystem::file_size(make_absolute(path), unknown_size) < nb_pixels / 2)
+		throw TextError("Image Format Error. The file has less than half of its pixels");
 	BasicImage image(size.height, size.width, ImageKind::grey);
 
 	// The last byte of a file that ends too early stands for all that is missing.
-	const std::span pixels(image.get_data(), static_cast<std::size_t>(size.height) * static_cast<std::size_t>(size.width));
+	const std::span pixels(image.get_data(), nb_pixels);
 	file.read(reinterpret_cast<char*>(pixels.data()), static_cast<std::streamsize>(pixels.size()));
 	const auto nb_read = static_cast<std::size_t>(file.gcount());
 	const std::uint8_t last_byte = nb_read == 0 ? std::uint8_t{'\n'} : pixels[nb_read - 1];

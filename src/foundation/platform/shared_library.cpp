@@ -13,13 +13,13 @@ namespace common {
 
 namespace {
 
-std::string system_file_name(const std::filesystem::path& location)
+std::filesystem::path system_file_name(const std::filesystem::path& location)
 {
 	if (location == "freetype.dll")
 		return "libfreetype.so.6";
 	if (location.extension() == ".dll")
-		return "lib" + location.stem().string() + ".so";
-	return location.string();
+		return location.parent_path() / ("lib" + location.stem().string() + ".so");
+	return location;
 }
 
 std::filesystem::path own_folder()

@@ -25,56 +25,74 @@ constexpr VerticalCode vertical_codes[] = {{0x2248, 0x213C}, {0x2252, 0x213E}, {
 
 constexpr char16_t long_vowel_mark = u'ー';
 
-char16_t look_up(std::span<const CodePageRow> code_page, std::uint16_t code, const std::string& failure)
+std::optional<ocr::RotatableChar> look_up(std::span<const CodePageRow> code_page, std::uint16_t code)
 {
 	const auto row = std::ranges::lower_bound(code_page, code >> 8, {}, &CodePageRow::high_byte);
 	if (row == code_page.end() || row->high_byte != code >> 8)
-		throw TextError(failure);
+		return std::nullopt;
 	const int cell = (code & 0xFF) - row->first_low_byte;
 	const bool has_character = cell >= 0 && cell < static_cast<int>(row->characters.size());
-	return has_character ? row->characters[static_cast<std::size_t>(cell)] : u'\0';
+	return ocr::RotatableChar{has_character ? row->characters[static_cast<std::size_t>(cell)] : u'\0'};
 }
 
-char16_t look_up_jis(std::uint16_t code)
-{
-	return look_up(jis_x_0208, code, "error caracter conversion from JIS to unicode failed. original code was: " + std::to_string(code));
-}
-
-ocr::RotatableChar convert_jis_with_vendor_extension(std::uint16_t code)
+std::optional<ocr::RotatableChar> look_up_jis_with_vendor_extension(std::uint16_t code)
 {
 	const auto* vertical = std::ranges::find(vertical_codes, code, &VerticalCode::extension);
 	if (vertical == std::end(vertical_codes))
-		return {look_up_jis(code)};
-	const char16_t character = look_up_jis(vertical->jis);
+		return look_up(jis_x_0208, code);
+	const char16_t character = look_up(jis_x_0208, vertical->jis)->unicode;
 	if (character == long_vowel_mark)
-		return {character, true};
-	return {horizontal_to_vertical_form(character)};
+		return ocr::RotatableChar{character, true};
+	return ocr::RotatableChar{horizontal_to_vertical_form(character)};
 }
 
+std::string describe_failure(Encoding encoding, std::uint16_t code)
+{
+	switch (encoding) {
+	case Encoding::ENCODING_JAPANESE_SJIS:
+		return "error caracter conversion from SJIS to unicode failed";
+	case Encoding::ENCODING_KOREAN_KSC:
+		return "error caracter conversion from KSC to unicode failed";
+	case Encoding::ENCODING_CHINESE_GB:
+		return "error caracter conversion from BG to unicode failed";
+	case Encoding::ENCODING_CHINESE_BIG5:
+		return "error caracter conversion from BIG5 to unicode failed";
+	default:
+		return "error caracter conversion from JIS to unicode failed. original code was: " + std::to_string(code);
+	}
+}
+
+}
+
+std::optional<ocr::RotatableChar> find_in_legacy_encoding(Encoding encoding, std::uint16_t code)
+{
+	switch (encoding) {
+	case Encoding::ENCODING_UNICODE:
+		return ocr::RotatableChar{code};
+	case Encoding::ENCODING_JAPANESE_JIS:
+		return look_up(jis_x_0208, code);
+	case Encoding::ENCODING_JAPANESE_SJIS:
+		return look_up(code_page_932, code);
+	case Encoding::ENCODING_JAPANESE_JIS_WITH_VENDOR_EXTENSION:
+		return look_up_jis_with_vendor_extension(code);
+	case Encoding::ENCODING_KOREAN_KSC:
+		return look_up(code_page_949, code);
+	case Encoding::ENCODING_CHINESE_GB:
+		return look_up(code_page_936, code);
+	case Encoding::ENCODING_CHINESE_BIG5:
+		return look_up(code_page_950, code);
+	case Encoding::ENCODING_WINDOWS_1256:
+		return look_up(code_page_1256, code & 0xFF);
+	default:
+		return ocr::RotatableChar{};
+	}
 }
 
 ocr::RotatableChar convert_legacy_encoding(Encoding encoding, std::uint16_t code)
 {
-	switch (encoding) {
-	case Encoding::ENCODING_UNICODE:
-		return {code};
-	case Encoding::ENCODING_JAPANESE_JIS:
-		return {look_up_jis(code)};
-	case Encoding::ENCODING_JAPANESE_SJIS:
-		return {look_up(code_page_932, code, "error caracter conversion from SJIS to unicode failed")};
-	case Encoding::ENCODING_JAPANESE_JIS_WITH_VENDOR_EXTENSION:
-		return convert_jis_with_vendor_extension(code);
-	case Encoding::ENCODING_KOREAN_KSC:
-		return {look_up(code_page_949, code, "error caracter conversion from KSC to unicode failed")};
-	case Encoding::ENCODING_CHINESE_GB:
-		return {look_up(code_page_936, code, "error caracter conversion from BG to unicode failed")};
-	case Encoding::ENCODING_CHINESE_BIG5:
-		return {look_up(code_page_950, code, "error caracter conversion from BIG5 to unicode failed")};
-	case Encoding::ENCODING_WINDOWS_1256:
-		return {look_up(code_page_1256, code & 0xFF, "")};
-	default:
-		return {};
-	}
+	if (const std::optional<ocr::RotatableChar> character = find_in_legacy_encoding(encoding, code))
+		return *character;
+	throw TextError(describe_failure(encoding, code));
 }
 
 std::u16string_view get_char_variants(char16_t character)

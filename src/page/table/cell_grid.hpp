@@ -18,6 +18,10 @@ struct GridAxis
 inline constexpr GridAxis row_axis = {&TableCandidate::rows, &CandidateCell::rows, &CandidateCell::columns};
 inline constexpr GridAxis column_axis = {&TableCandidate::columns, &CandidateCell::columns, &CandidateCell::rows};
 
+CandidateCell make_line_cell(const PageTableContext& context, const TableCandidate& candidate, std::int32_t line); // around it
+// What stands between the same four bars is the text of one cell. Any other line gets a cell of its own.
+void add_cells_around_lines(const PageTableContext& context, TableCandidate& candidate);
+
 // Move the cells from weak rules to strong ones and join rules that are nearer than a line is high.
 void clean_row_rules(TableCandidate& candidate);
 void clean_column_rules(TableCandidate& candidate);

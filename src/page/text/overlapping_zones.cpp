@@ -120,8 +120,7 @@ bool has_obstacle_between_overlapping_zones(const OCRResult& result, std::int32_
 		const Box third = result.get_zone_coordinates(third_zone);
 		if (third_zone == zone || third_zone == other_zone || !overlap(third, whole))
 			continue;
-		const Box inside = {std::min(third.right, whole.right), std::min(third.bottom, whole.bottom), std::max(third.left, whole.left),
-			std::max(third.top, whole.top)};
+		const Box inside = common_part(third, whole);
 		const double area = compute_area(inside);
 		if (area < compute_area(whole) * min_part_of_whole)
 			continue;

@@ -60,7 +60,10 @@ SingleCharRecognizer& SingleCharRecognizerPair::second() const
 
 std::shared_ptr<SingleCharRecognizer> SingleCharRecognizerPair::clone_single_char() const
 {
-	return std::make_shared<SingleCharRecognizerPair>(first().clone_single_char(), second().clone_single_char());
+	auto clone = std::make_shared<SingleCharRecognizerPair>(first().clone_single_char(), second().clone_single_char());
+	clone->max_nb_alternates = max_nb_alternates;
+	clone->max_proba_ratio_with_best_alternate = max_proba_ratio_with_best_alternate;
+	return clone;
 }
 
 const SingleBlobResult& SingleCharRecognizerPair::recognize(const common::Image& image, std::int32_t nb_atoms,
@@ -128,6 +131,17 @@ void SingleCharRecognizerPair::set_text_direction(common::TextDirection directio
 {
 	first().set_text_direction(direction);
 	second().set_text_direction(direction);
+}
+
+void SingleCharRecognizerPair::set_character_set(const CharacterSet& characters)
+{
+	first().set_character_set(characters);
+	second().set_character_set(characters);
+}
+
+CharacterSet SingleCharRecognizerPair::get_default_character_set() const
+{
+	return first().get_default_character_set() | second().get_default_character_set();
 }
 
 void SingleCharRecognizerPair::set_debug_log_directory(const std::filesystem::path& directory)

@@ -18,6 +18,7 @@ class DistanceToEndMap
 public:
 	virtual ~DistanceToEndMap() = default;
 	virtual AverageProba get_distance_to_end(const NodeHandle& node) const = 0;
+	virtual NodeHandle get_place(const NodeHandle& node) const { return node; } // equal for nodes that differ only in what came before
 };
 
 // Of all nodes that can be reached from a graph's start.
@@ -38,10 +39,8 @@ public:
 	MappedDistanceToEnd(const DistanceToEndMap& step1_distances, const MapToOriginalDecisionGraph& composition_map) :
 		distances(step1_distances), map(composition_map)
 	{}
-	AverageProba get_distance_to_end(const NodeHandle& node) const override
-	{
-		return distances.get_distance_to_end(map.map_to_original_node(node));
-	}
+	AverageProba get_distance_to_end(const NodeHandle& node) const override { return distances.get_distance_to_end(get_place(node)); }
+	NodeHandle get_place(const NodeHandle& node) const override { return map.map_to_original_node(node); }
 
 private:
 	const DistanceToEndMap& distances;

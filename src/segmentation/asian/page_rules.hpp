@@ -11,9 +11,11 @@ namespace ocr_asian {
 
 using AtomList = std::vector<std::int32_t>;
 
-// Tables, frames, and horizontal rules that stand alone. What else looks like a rule may be a part of a character.
-ocr_rnn::TableBorders find_page_rules(const common::ImageAsRuns& page);
-std::vector<SegmentedBar> list_bars(const ocr_rnn::TableBorders& rules);
+// Tables, frames, and rules along the text that stand alone. What else looks like a rule may be a part of a character.
+bool is_page_rule(const ocr_rnn::BorderGroup& group, common::TextDirection direction);
+ocr_rnn::TableBorders find_page_rules(const common::ImageAsRuns& page); // of horizontal text
+std::vector<SegmentedBar> list_bars(
+	const ocr_rnn::TableBorders& rules, common::TextDirection direction = common::TextDirection::horizontal); // without the others
 
 // The atoms of each cell, and in front of them those that lie in none.
 std::vector<AtomList> part_at_cells(const AsianBasicSegmentedText& text, const AtomList& atoms, const ocr_rnn::TableBorders& rules);

@@ -48,7 +48,7 @@ TEST(ImageDrawingTest, Lines)
 
 TEST(ImageDrawingTest, TextIsDrawnByTheLibrary)
 {
-	BasicImage image(40, 60, ImageKind::grey);
+	BasicImage image(120, 200, ImageKind::grey);
 	image.clear_to_white();
 	common::print_text_on_image(image, "日本", {5, 5}, 20, 0);
 	image.binarize(127);

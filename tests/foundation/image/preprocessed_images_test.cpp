@@ -359,6 +359,20 @@ TEST(PreprocessedImagesTest, TurnedPageMayBeSmaller)
 	EXPECT_EQ(turned.get_pixel(2, 1), 77u);
 }
 
+TEST(PreprocessedImagesTest, PageWithoutANewSizeStaysAsItIs)
+{
+	common::PreproFunctionTable table = library();
+	const BasicImage grey = make_random_image(ImageKind::grey, 40, 50);
+	const BasicImage bitonal = make_random_bitonal(40, 50);
+	table.skrotdim.function = [](std::int32_t, std::int32_t, std::int32_t, std::int32_t, std::int32_t*, std::int32_t* new_width) {
+		*new_width = 50;
+	};
+	table.skbitmap_mem.function = [](const std::uint8_t*, std::int32_t, std::int32_t, std::int32_t, std::int32_t*, std::int32_t*,
+									  std::int32_t* new_height, std::int32_t*) { *new_height = -40; };
+	expect_same_pixels(ocr::DeskewedImage(grey, table), grey);
+	expect_same_pixels(ocr::DeskewedImage(bitonal, table), bitonal);
+}
+
 // Hands out small blocks only.
 class LittleMemory
 {

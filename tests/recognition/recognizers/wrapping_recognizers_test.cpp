@@ -70,7 +70,7 @@ TEST_F(WrappingRecognizerTest, APairMergesTwoAnswers)
 
 	pair.max_nb_alternates = 1;
 	EXPECT_EQ(values_of(recognize(pair)), u"b");
-	EXPECT_EQ(values_of(recognize(*pair.clone_single_char())), u"bac"); // a clone has limits of its own
+	EXPECT_EQ(values_of(recognize(*pair.clone_single_char())), u"b");
 }
 
 TEST_F(WrappingRecognizerTest, APairRefusesWhatIsNotItsOwn)

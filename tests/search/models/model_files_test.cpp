@@ -149,6 +149,9 @@ TEST(RessourceFiles, OfOlderVersionsAreReadOrRefused)
 		"GlyphMetrics object has been compiled with an old version of the compiler. Please recompile the resource.");
 	metrics.average_proba = 0.0;
 	EXPECT_EQ(read_version("item", 3), "error in font metrics : average_proba must be above 0");
+	metrics.font_descriptions[0].features =
+		sample::make_hash_table(std::vector<std::pair<char16_t, ocr::GlyphMetrics>>{{u' ', {}}, {u'1', {}}, {u'_', {}}});
+	EXPECT_EQ(read_version("item", 3), "error in font metrics : the font Small has no 'M'");
 }
 
 template <class Ressource>

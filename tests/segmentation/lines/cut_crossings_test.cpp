@@ -9,8 +9,10 @@ namespace ocr_rnn {
 namespace {
 
 using test_support::Boxes;
+using test_support::draw_boxes;
 using test_support::draw_letters;
 using test_support::DrawnPage;
+using test_support::FilledContainer;
 
 TEST(CutCrossings, TouchingLinesArePutApart)
 {
@@ -51,6 +53,29 @@ TEST(CutCrossings, WhatLiesInTheOtherLineGoesThere)
 	cut_big_sccs_that_cross_a_line(page.context, page);
 	EXPECT_TRUE(page.are_one_line(stray, lower.front()));
 	EXPECT_EQ(page[upper.front()].nb_elements(), 20);
+}
+
+TEST(CutCrossings, PrintedLinesStayApartWhereALetterTouchesTheNextOne)
+{
+	constexpr int nb_letters = 20;
+	const std::u16string text = u"Early in the morning he opened the window, and small birds s";
+	test_support::TextPage page(1600, 500);
+	page.write({text, text, text, text}, {50, 100}, {.font = "Noto Sans JP"});
+	std::vector<common::PixelBox> letters; // of the second line
+	for (const test_support::PlacedGlyph& glyph : page.get_glyphs()) {
+		if (glyph.line == 1)
+			letters.push_back(glyph.ink);
+	}
+	int nb_right = 0; // pages with four lines
+	for (int i = 0; i < nb_letters; ++i) {
+		common::ImageAsRuns ink(page.make_bitonal());
+		const common::PixelBox& letter = letters[i];
+		ink.unite(draw_boxes(4, 80, {{4, 80, 0, 0}}), letter.right - 4, letter.top);
+		FilledContainer container(ink);
+		create_lines_from_text_element_candidates({{}, common::ImageAsRuns(1600, 500)}, container, common::LanguageTag::ENGLISH);
+		nb_right += container.get_members(Category::text).size() == 4 ? 1 : 0;
+	}
+	EXPECT_GE(nb_right, 17);
 }
 
 }

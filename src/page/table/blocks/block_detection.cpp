@@ -25,42 +25,27 @@ Band find_band(std::int32_t begin, std::int32_t end, const std::vector<Separator
 	return begin > separators.back().begin ? last_band : between;
 }
 
-struct BandsOfLine
+// How many lines lie in each band of a block.
+struct BandCounts
 {
-	BandsOfLine(const PixelBox& line, const TableBlock& block) :
-		row(find_band(line.top, line.bottom, block.horizontal_separators)),
-		column(find_band(line.left, line.right, block.vertical_separators))
-	{}
+	void add(const PixelBox& line, const TableBlock& block)
+	{
+		const Band row = find_band(line.top, line.bottom, block.horizontal_separators);
+		const Band column = find_band(line.left, line.right, block.vertical_separators);
+		++rows[row];
+		++columns[column];
+		++crossings[row][column];
+	}
 
-	Band row;
-	Band column;
+	std::array<int, 3> rows{};
+	std::array<int, 3> columns{};
+	std::array<std::array<int, 3>, 3> crossings{}; // by row, then by column
 };
 
-bool reads_like_text_over(const BlockLine& line, const TableBlock& block)
+// Without the bands that text lies over. Where it lies over a corner alone, the row or the column goes, whichever has fewer lines.
+PixelBox cut_off_text(const TableBlock& block, const BandCounts& lines, const BandCounts& text_lines)
 {
-	return line.is_free() && line.likelihood == TableLikelihood::low && overlap(line.box, block.box);
-}
-
-// Cuts off rows and columns at the border that running text lies over. False: it lies further inside, and nothing is changed.
-bool shrink_table_block(BlockLineSet& set, TableBlock& block)
-{
-	bool is_hit[3][3] = {}; // by row and column
-	for (const BlockLine& line : set.lines) {
-		if (!reads_like_text_over(line, block))
-			continue;
-		const BandsOfLine bands(line.box, block);
-		if (bands.row == between && bands.column == between)
-			return false;
-		is_hit[bands.row][bands.column] = true;
-	}
-	std::array<int, 3> lines_in_row{};
-	std::array<int, 3> lines_in_column{};
-	for (const std::int32_t line : block.lines) {
-		const BandsOfLine bands(set.lines[line].box, block);
-		++lines_in_row[bands.row];
-		++lines_in_column[bands.column];
-	}
-
+	constexpr std::array outer_bands{first_band, last_band};
 	PixelBox box = block.box;
 	const auto cut_row = [&](Band row) {
 		if (row == first_band)
@@ -74,25 +59,45 @@ bool shrink_table_block(BlockLineSet& set, TableBlock& block)
 		else
 			box.right = block.vertical_separators.back().begin;
 	};
-	constexpr std::array bands{first_band, last_band};
-	for (const Band row : bands)
-		if (is_hit[row][between]) {
-			cut_row(row);
-			is_hit[row][first_band] = is_hit[row][last_band] = false;
+	const auto is_row_cut = [&](Band row) { return text_lines.crossings[row][between] > 0; };
+	const auto is_column_cut = [&](Band column) { return text_lines.crossings[between][column] > 0; };
+	for (const Band band : outer_bands) {
+		if (is_row_cut(band))
+			cut_row(band);
+		if (is_column_cut(band))
+			cut_column(band);
+	}
+	for (const Band row : outer_bands) {
+		for (const Band column : outer_bands) {
+			if (text_lines.crossings[row][column] == 0 || is_row_cut(row) || is_column_cut(column))
+				continue;
+			if (lines.columns[column] < lines.rows[row])
+				cut_column(column);
+			else
+				cut_row(row);
 		}
-	for (const Band column : bands)
-		if (is_hit[between][column]) {
-			cut_column(column);
-			is_hit[first_band][column] = is_hit[last_band][column] = false;
-		}
-	for (const Band row : bands)
-		for (const Band column : bands)
-			if (is_hit[row][column]) {
-				if (lines_in_column[column] < lines_in_row[row])
-					cut_column(column);
-				else
-					cut_row(row);
-			}
+	}
+	return box;
+}
+
+bool reads_like_text_over(const BlockLine& line, const TableBlock& block)
+{
+	return line.is_free() && line.likelihood == TableLikelihood::low && overlap(line.box, block.box);
+}
+
+// Gives up the rows and columns at the border that running text lies over. False: it lies further inside, and nothing is changed.
+bool shrink_table_block(BlockLineSet& set, TableBlock& block)
+{
+	BandCounts text_lines;
+	for (const BlockLine& line : set.lines)
+		if (reads_like_text_over(line, block))
+			text_lines.add(line.box, block);
+	if (text_lines.crossings[between][between] > 0)
+		return false;
+	BandCounts lines;
+	for (const std::int32_t line : block.lines)
+		lines.add(set.lines[line].box, block);
+	const PixelBox box = cut_off_text(block, lines, text_lines);
 	remove_lines(set, block, [&](std::int32_t line) { return !is_inside(set.lines[line].box, box); });
 	return true;
 }

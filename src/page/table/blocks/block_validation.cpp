@@ -109,8 +109,14 @@ bool expand_with_text_columns(BlockSearch& search, TableBlock& block)
 	return true;
 }
 
-// What is left of the block without the columns that cross it
-bool is_table_without_text_columns(BlockSearch& search, TableBlock& block)
+void reject(BlockSearch& search, const TableBlock& block)
+{
+	search.log("<pre>not likely a table</pre>");
+	release_lines(search.set, block);
+}
+
+// What is left of the block when the columns that cross it are taken out may still be a table.
+void validate_without_text_columns(BlockSearch& search, TableBlock& block)
 {
 	constexpr std::size_t min_lines = 6;
 	BlockLineSet& set = search.set;
@@ -120,7 +126,16 @@ bool is_table_without_text_columns(BlockSearch& search, TableBlock& block)
 		if (crosses(column, block))
 			crossing.push_back(column.id);
 	remove_lines(set, block, [&](std::int32_t line) { return std::ranges::binary_search(crossing, set.lines[line].column_id); });
-	return block.lines.size() >= min_lines && !has_free_line_inside(set, block) && has_table_statistics(set, block, search.log);
+	if (block.lines.size() < min_lines || has_free_line_inside(set, block) || !has_table_statistics(set, block, search.log)) {
+		reject(search, block);
+		return;
+	}
+	trim_lone_borders(set, block);
+	search.log("<pre>remove intersecting text columns");
+	dump_block(set, block, search.log);
+	search.log("is likely a table");
+	search.log("</pre>");
+	search.found.push_back(block);
 }
 
 // Takes in what is near and may be a cell.
@@ -138,12 +153,6 @@ TableBlock grow_with_medium_lines(BlockLineSet& set, const TableBlock& block, co
 	}
 	log_blocks(set, log, "expand with lines having a medium table likelyhood", block);
 	return grown;
-}
-
-void reject(BlockSearch& search, const TableBlock& block)
-{
-	search.log("<pre>not likely a table</pre>");
-	release_lines(search.set, block);
 }
 
 }
@@ -164,31 +173,21 @@ void compute_median_y_distance(const BlockLineSet& set, TableBlock& block)
 void validate_table_block(BlockSearch& search, TableBlock& block)
 {
 	BlockLineSet& set = search.set;
-	const common::DebugLog& log = search.log;
 	if (std::ranges::any_of(search.columns, [&](const TextColumn& column) { return crosses(column, block); })) {
-		log("<pre>is intersecting with text column</pre>");
+		search.log("<pre>is intersecting with text column</pre>");
 		if (!expand_with_text_columns(search, block)) {
-			if (!is_table_without_text_columns(search, block)) {
-				reject(search, block);
-				return;
-			}
-			trim_lone_borders(set, block);
-			log("<pre>remove intersecting text columns");
-			dump_block(set, block, log);
-			log("is likely a table");
-			log("</pre>");
-			search.found.push_back(block);
+			validate_without_text_columns(search, block);
 			return;
 		}
-		log_blocks(set, log, "expand with intersecting text columns", block);
+		log_blocks(set, search.log, "expand with intersecting text columns", block);
 	}
-	if (!has_table_statistics(set, block, log)) {
+	if (!has_table_statistics(set, block, search.log)) {
 		reject(search, block);
 		return;
 	}
 	trim_lone_borders(set, block);
-	search.found.push_back(grow_with_medium_lines(set, block, log));
-	log("<pre>is likely a table</pre>");
+	search.found.push_back(grow_with_medium_lines(set, block, search.log));
+	search.log("<pre>is likely a table</pre>");
 }
 
 }

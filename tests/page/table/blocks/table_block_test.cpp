@@ -89,10 +89,29 @@ TEST(TableBlockTest, FindsCellsAmongText)
 	EXPECT_EQ(detect(make_grid(4, 2)), Blocks{});
 	EXPECT_EQ(detect({}), Blocks{});
 
-	// Text over the first row takes it away; text in the middle parts two tables, or leaves none.
-	EXPECT_EQ(detect(join(make_grid(5, 4), {{prose, box_at(0, 1010, 2000, 20)}})), Blocks{ids_from(4, 16)});
-	EXPECT_EQ(detect(join(make_grid(5, 4), {{prose, box_at(390, 1130, 120, 20)}})), Blocks{});
+	// Two tables side by side: only the white between them holds text.
 	EXPECT_EQ(detect(join(make_grid(5, 7), {{prose, box_at(1310, 1130, 80, 20)}})).size(), 2);
+}
+
+// The table is 5 rows high and 4 columns wide.
+TEST(TableBlockTest, GivesUpWhatTextLiesOver)
+{
+	const auto detect_with = [](const std::vector<LineOfText>& others) {
+		const std::vector<Lines> found = detect(join(make_grid(5, 4), others));
+		return found.size() == 1 ? found.front() : Lines{};
+	};
+	Lines without_first_column = ids_from(0, 20);
+	std::erase_if(without_first_column, [](std::int32_t line) { return line % 4 == 0; });
+
+	EXPECT_EQ(detect_with({{prose, box_at(0, 1010, 2000, 20)}}), ids_from(4, 16));       // the first row
+	EXPECT_EQ(detect_with({{prose, box_at(0, 1250, 2000, 20)}}), ids_from(0, 16));       // the last row
+	EXPECT_EQ(detect_with({{prose, box_at(150, 1130, 100, 20)}}), without_first_column); // the first column
+	EXPECT_EQ(detect_with({{prose, box_at(390, 1130, 120, 20)}}), Lines{});              // the middle
+
+	// A longer text below a column belongs to the table, unless other text stands beside it.
+	const LineOfText below{u"売上高の推移表です", box_at(200, 1300, 200, 40)};
+	EXPECT_EQ(detect_with({below}), ids_from(0, 21));
+	EXPECT_EQ(detect_with({below, {prose, box_at(410, 1300, 80, 40)}}), without_first_column);
 }
 
 TEST(TableBlockTest, ColumnsOfTextAreNoTable)
