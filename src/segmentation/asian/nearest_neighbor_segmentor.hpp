@@ -90,6 +90,7 @@ private:
 	// The same for a whole page, which may have columns and tables
 	std::vector<FoundLine> find_page_lines(common::LanguageTag language, ocr::MetaData& metadata);
 	ocr_rnn::TableBorders take_out_rules(common::ImageAsRuns& page);
+	bool take_out_broken_rules(common::ImageAsRuns& page, const std::vector<std::int32_t>& atoms, ocr_rnn::TableBorders& rules);
 	bool take_out_pictures(common::ImageAsRuns& page, const std::vector<std::int32_t>& atoms); // false without any
 	void use_cleaned_page(const common::ImageAsRuns& page);
 	std::vector<FoundLine> find_lines_of(const std::vector<std::int32_t>& atoms, common::LanguageTag language) const;

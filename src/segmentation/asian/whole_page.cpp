@@ -1,3 +1,4 @@
+#include "segmentation/asian/broken_rules.hpp"
 #include "segmentation/asian/column_gaps.hpp"
 #include "segmentation/asian/dashed_rules.hpp"
 #include "segmentation/asian/nearest_neighbor_segmentor.hpp"
@@ -12,8 +13,10 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_
 	common::LanguageTag language, ocr::MetaData& metadata)
 {
 	common::ImageAsRuns cleaned_page(*segmented_text.binarized_image);
-	const ocr_rnn::TableBorders rules = take_out_rules(cleaned_page);
+	ocr_rnn::TableBorders rules = take_out_rules(cleaned_page);
 	std::vector<std::int32_t> atoms = extract_zone_atoms(metadata);
+	if (take_out_broken_rules(cleaned_page, atoms, rules))
+		atoms = extract_zone_atoms(metadata);
 	if (take_out_pictures(cleaned_page, atoms))
 		atoms = extract_zone_atoms(metadata);
 	remove_dashed_rules(atoms, segmented_text, estimate_character_size(segmented_text, atoms));
@@ -42,6 +45,17 @@ ocr_rnn::TableBorders NearestNeighborSegmentor::take_out_rules(common::ImageAsRu
 	use_cleaned_page(page);
 	segmented_text.bars = list_bars(rules);
 	return rules;
+}
+
+bool NearestNeighborSegmentor::take_out_broken_rules(common::ImageAsRuns& page, const AtomList& atoms, ocr_rnn::TableBorders& rules)
+{
+	if (!add_broken_rules(rules, page, estimate_character_size(segmented_text, atoms)))
+		return false;
+	page.subtract(ocr_rnn::render_table_borders(rules, page.get_width(), page.get_height()), 0, 0);
+	use_cleaned_page(page);
+	segmented_text.bars = list_bars(rules);
+	segmented_text.atoms = {};
+	return true;
 }
 
 bool NearestNeighborSegmentor::take_out_pictures(common::ImageAsRuns& page, const AtomList& atoms)
