@@ -22,8 +22,9 @@ TEST(GlyphsTest, EveryFontDrawsItsLanguage)
 		ASSERT_TRUE(renderer.has_glyph(character)) << font.name;
 		EXPECT_FALSE(renderer.has_glyph(u'\uE9FF')) << font.name;
 		const common::BasicImage glyph = sample::make_bitonal(renderer.render(character));
-		if (font.use != sample::FontUse::shapes)
+		if (font.use != sample::FontUse::shapes) {
 			EXPECT_NEAR(glyph.get_height(), 44, 9) << font.name;
+		}
 		EXPECT_EQ(common::find_black_bounding_box(glyph),
 			(common::Box{static_cast<double>(glyph.get_width()), static_cast<double>(glyph.get_height()), 0, 0}))
 			<< font.name;

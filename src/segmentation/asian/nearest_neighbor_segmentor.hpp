@@ -102,6 +102,7 @@ private:
 	std::vector<std::int32_t> extract_text(
 		common::ImageAsRuns& page, ocr_rnn::TableBorders& rules, std::vector<common::PixelBox>& dark_areas, ocr::MetaData& metadata);
 	ocr_rnn::TableBorders take_out_rules(common::ImageAsRuns& page);
+	bool take_out_broken_rules(common::ImageAsRuns& page, double character_size, ocr_rnn::TableBorders& rules); // false without any
 	void use_cleaned_page(const common::ImageAsRuns& page);
 	std::vector<std::vector<std::int32_t>> take_out_turned_text(std::vector<std::vector<std::int32_t>>& zones,
 		const common::Image& page_image, double character_size, common::LanguageTag language) const;

@@ -1,3 +1,4 @@
+#include "segmentation/asian/broken_rules.hpp"
 #include "segmentation/asian/column_gaps.hpp"
 #include "segmentation/asian/dark_areas.hpp"
 #include "segmentation/asian/dashed_rules.hpp"
@@ -94,6 +95,8 @@ std::vector<std::int32_t> NearestNeighborSegmentor::extract_text(
 	rules = take_out_rules(page);
 	if (!rules.empty() || !dark_areas.empty())
 		renew_atoms_of_page();
+	if (take_out_broken_rules(page, character_size, rules))
+		renew_atoms_of_page();
 	const std::vector<common::PixelBox> dark_cells = clean_dark_areas(page, segmented_text.atoms, character_size);
 	if (take_out_pictures(page, character_size) || !dark_cells.empty())
 		renew_atoms_of_page();
@@ -143,6 +146,15 @@ ocr_rnn::TableBorders NearestNeighborSegmentor::take_out_rules(common::ImageAsRu
 	page.subtract(ocr_rnn::render_table_borders(rules, page.get_width(), page.get_height()), 0, 0);
 	segmented_text.bars = list_bars(rules);
 	return rules;
+}
+
+bool NearestNeighborSegmentor::take_out_broken_rules(common::ImageAsRuns& page, double character_size, ocr_rnn::TableBorders& rules)
+{
+	if (!add_broken_rules(rules, page, character_size))
+		return false;
+	page.subtract(ocr_rnn::render_table_borders(rules, page.get_width(), page.get_height()), 0, 0);
+	segmented_text.bars = list_bars(rules);
+	return true;
 }
 
 void NearestNeighborSegmentor::use_cleaned_page(const common::ImageAsRuns& page)
