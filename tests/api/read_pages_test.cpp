@@ -204,7 +204,7 @@ TEST(ReadPages, LinesBesideColumns)
 	for (const Case& c : cases) {
 		SCOPED_TRACE(c.name);
 		test_support::TextPage page(1200, 1200);
-		std::u16string_view text = test_support::sample_text(LanguageTag::JAPANESE);
+		const std::u16string_view text = test_support::sample_text(LanguageTag::JAPANESE);
 		std::vector<int> directions;
 		for (const Block& block : c.blocks) {
 			std::vector<std::u16string> texts;
