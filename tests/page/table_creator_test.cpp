@@ -120,6 +120,12 @@ TEST(TableCreatorTest, RulesAndTextMakeTheGrid)
 			"0 0 a; 0 1 b; \n1 0 123; 1 1 123; \n2 0 123; 2 1 123; \n3 0 123; 3 1 123; \n"},
 		{"empty cells", {.cells = {{u"", u"b1", u"c1"}, {u"a2", u"", u"c2"}, {u"a3", u"b3", u""}}}, {},
 			"0 0 ; 0 1 b1; 0 2 c1; \n1 0 a2; 1 1 ; 1 2 c2; \n2 0 a3; 2 1 b3; 2 2 ; \n"},
+		{"no rules between rows with empty cells", // the rules of rows 2 and 3 are missing
+			{.cells = {{u"a", u"b", u"c"}, {u"a1", u"b1", u"c1"}, {u"a2", u"", u"c2"}, {u"a3", u"b3", u""}}}, {2, 3},
+			"0 0 a; 0 1 b; 0 2 c; \n1 0 a1; 1 1 b1; 1 2 c1; \n2 0 a2; 2 1 ; 2 2 c2; \n3 0 a3; 3 1 b3; 3 2 ; \n"},
+		{"running text below a heading",
+			{.cells = {{u"a", u"b", u"c"}, {u"goes on and\ngoes on and\nends", u"goes on and\nends", u"goes on and\ngoes on and\nends"}}},
+			{}, "0 0 a; 0 1 b; 0 2 c; \n1 0 goes on andgoes on andends; 1 1 goes on andends; 1 2 goes on andgoes on andends; \n"},
 		{"a text over two columns", {.cells = {{u"a1 reaches over b1", u"", u"c1"}, {u"a2", u"b2", u"c2"}, {u"a3", u"b3", u"c3"}}}, {5},
 			"0 0+2 a1 reaches over b1; 0 2 c1; \n1 0 a2; 1 1 b2; 1 2 c2; \n2 0 a3; 2 1 b3; 2 2 c3; \n"},
 	};

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <limits>
 #include <map>
 #include <numeric>
 #include <optional>
@@ -92,6 +93,50 @@ std::size_t count_lines_of_cells(const RuledBand& band)
 	return std::all_of(band.begin(), band.end(), has_as_many) ? nb_lines : 0;
 }
 
+// Running text reaches from one side of its cell to the other, but for its last line.
+bool is_running_text(const RuledBand& band)
+{
+	constexpr double min_share = 0.8; // of the cell's width
+	std::size_t nb_lines = 0;
+	std::size_t nb_full = 0;
+	for (const auto& [columns, cells] : band) {
+		const std::int32_t width = *columns.behind - *columns.before;
+		nb_lines += cells.size() - 1;
+		const auto nb_full_of_cell =
+			std::ranges::count_if(cells, [&](const CandidateCell& line) { return line.columns.length() >= min_share * width; });
+		nb_full += std::min(static_cast<std::size_t>(nb_full_of_cell), cells.size() - 1);
+	}
+	return 2 * nb_full > nb_lines;
+}
+
+// The rows that the lines of several columns stand in, where a cell may be empty; 0 when they don't stand in rows.
+std::size_t count_unruled_rows(const RuledBand& band)
+{
+	constexpr double min_share = 0.8;        // of the rows, which the fullest column has
+	constexpr double min_filled_share = 0.5; // of the cells
+	std::vector<CellExtent> lines;
+	std::size_t nb_lines_of_fullest = 0;
+	for (const auto& [columns, cells] : band) {
+		nb_lines_of_fullest = std::max(nb_lines_of_fullest, cells.size());
+		for (const CandidateCell& cell : cells)
+			lines.push_back(cell.rows);
+	}
+	const auto get_middle = [](const CellExtent& line) { return std::midpoint(line.begin, line.end); };
+	std::ranges::sort(lines, {}, get_middle);
+	std::size_t nb_rows = 0;
+	std::int32_t end_of_row = std::numeric_limits<std::int32_t>::min();
+	for (const CellExtent& line : lines) {
+		if (get_middle(line) < end_of_row)
+			continue;
+		++nb_rows;
+		end_of_row = line.end;
+	}
+	const auto rows = static_cast<double>(nb_rows);
+	const bool are_rows = static_cast<double>(nb_lines_of_fullest) >= min_share * rows &&
+		static_cast<double>(lines.size()) >= min_filled_share * rows * static_cast<double>(band.size());
+	return are_rows && band.size() > 1 && !is_running_text(band) ? nb_rows : 0;
+}
+
 CandidateCell make_ruled_cell(const BarsAround& rows, const BarsAround& columns, const std::vector<CandidateCell>& cells)
 {
 	CandidateCell ruled{
@@ -128,17 +173,21 @@ void add_cells_around_lines(const PageTableContext& context, TableCandidate& can
 		else
 			candidate.cells.push_back(std::move(cell));
 	}
+	constexpr std::size_t surely_rows = 5; // no cell has so many lines that are no running text
 	bool has_rows_of_one_line = bands.size() == 1;
+	std::size_t most_unruled_rows = 0;
 	for (auto& [rows, band] : bands) {
 		for (auto& [columns, cells] : band)
 			unite_overlapping(cells);
 		has_rows_of_one_line = has_rows_of_one_line || count_lines_of_cells(band) == 1;
+		most_unruled_rows = std::max(most_unruled_rows, count_unruled_rows(band));
 	}
 	// A heading, the rows below it and their sum need no more rules. Vertical lines are no rows.
-	const bool may_lack_rules = has_rows_of_one_line && bands.size() <= 3 && context.direction != common::TextDirection::vertical;
+	const bool may_lack_rules = context.direction != common::TextDirection::vertical &&
+		((has_rows_of_one_line && bands.size() <= 3) || most_unruled_rows >= surely_rows);
 	for (auto& [rows, band] : bands) {
 		// Equally many lines side by side are rows then, not texts of so many lines.
-		const bool has_unruled_rows = may_lack_rules && band.size() > 1 && count_lines_of_cells(band) > 2;
+		const bool has_unruled_rows = may_lack_rules && band.size() > 1 && (count_lines_of_cells(band) > 2 || count_unruled_rows(band) > 2);
 		for (auto& [columns, cells] : band) {
 			if (!has_unruled_rows && sort_as_one_text(cells, context.direction))
 				candidate.cells.push_back(make_ruled_cell(rows, columns, cells));
