@@ -161,6 +161,7 @@ std::shared_ptr<ocr::DecisionEngine> make_page_engine(const Language& language)
 	settings.contrast = 40;
 	settings.threshold = 128;
 	settings.smooth = 248;
+	settings.deskew_image = true;
 	settings.one_line_at_a_time = true;
 	settings.zorv_post_processing = true;
 	settings.filter_spaces_between_asian_chars = !is_korean; // Hangul counts as Asian, but its spaces are real

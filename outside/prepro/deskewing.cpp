@@ -54,10 +54,18 @@ struct Skew
 	l_float32 confidence = 0;
 };
 
-Skew find_skew(const PixOwner& page)
+Skew find_skew(const PixOwner& halved_page)
 {
+	// First all angles on a quarter of the page's size, then around the best one on half of it
+	constexpr l_int32 first_reduction = 2;
+	constexpr l_int32 last_reduction = 1;
+	constexpr l_float32 max_angle = 7;
+	constexpr l_float32 first_step = 1;
+	constexpr l_float32 last_step = 0.01F;
 	Skew skew;
-	if (!page || pixFindSkew(page.get(), &skew.angle, &skew.confidence) != 0)
+	if (!halved_page ||
+		pixFindSkewSweepAndSearch(
+			halved_page.get(), &skew.angle, &skew.confidence, first_reduction, last_reduction, max_angle, first_step, last_step) != 0)
 		return {};
 	return skew;
 }
@@ -80,19 +88,24 @@ bool agree(const Skew& skew, const Skew& other, const PixOwner& page)
 		std::abs(skew.angle) >= min_angle && std::abs(skew.angle - other.angle) <= max_difference;
 }
 
-// Looks at the rows of horizontal and at the columns of vertical text.
+// Looks at the rows of horizontal text and, when they leave a doubt, at the columns of vertical text.
 Turn measure_turn(const PixOwner& page)
 {
-	if (!page)
-		return {};
-	Skew skew = find_skew(page);
-	Skew other = find_skew(PixOwner(pixRotate90(page.get(), 1)));
-	if (other.confidence > skew.confidence)
-		std::swap(skew, other);
+	constexpr l_float32 certain = 6; // confidence
 	constexpr l_float32 min_confidence = 3;
 	constexpr double min_rise = 2; // pixels
-	const bool is_sure = skew.confidence >= min_confidence || agree(skew, other, page);
-	return is_sure && get_rise(skew, page) >= min_rise ? make_turn(skew.angle) : Turn{};
+	const PixOwner halved_page(page ? pixReduceRankBinaryCascade(page.get(), 1, 0, 0, 0) : nullptr);
+	if (!halved_page)
+		return {};
+	Skew skew = find_skew(halved_page);
+	if (skew.confidence < certain) {
+		Skew other = find_skew(PixOwner(pixRotate90(halved_page.get(), 1)));
+		if (other.confidence > skew.confidence)
+			std::swap(skew, other);
+		if (skew.confidence < min_confidence && !agree(skew, other, page))
+			return {};
+	}
+	return get_rise(skew, page) >= min_rise ? make_turn(skew.angle) : Turn{};
 }
 
 // A place in the source, in fixed point.

@@ -8,6 +8,7 @@
 #include "search/paths/search_log.hpp"
 #include "search/transducers/composition.hpp"
 
+#include <algorithm>
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -72,7 +73,7 @@ std::int32_t join_words(std::int32_t word, std::int32_t last_word, DecisionGraph
 }
 
 BestPath find_best_path(const std::shared_ptr<const DecisionGraph>& graph, const DecisionEngineParts& parts,
-	const DecisionEngineSettings& settings, std::int32_t nb_lines_before, const std::function<void()>& check_cancel)
+	const DecisionEngineSettings& settings, std::int32_t nb_lines_before, const common::CancelCheck& cancel_check)
 {
 	const SearchFiles files(settings, nb_lines_before);
 	if (settings.print_decision_graph)
@@ -88,14 +89,15 @@ BestPath find_best_path(const std::shared_ptr<const DecisionGraph>& graph, const
 	if (settings.print_shortest_path_log)
 		log.emplace(files.get_path(settings.shortest_path_log_file));
 	const ShortestPathResult search =
-		compute_shortest_path(*graphs.full_graph, distances, log ? &*log : nullptr, {graph->get_nb_lines(), check_cancel});
+		compute_shortest_path(*graphs.full_graph, distances, log ? &*log : nullptr, {graph->get_nb_lines(), cancel_check});
 	files.write_graph(settings.visited_decision_graph_file, *graphs.full_graph, distances, &search);
 	return trace_back(search, graphs.map);
 }
 
 void write_best_path(const BestPath& path, DecisionGraph& graph, BasicOCRResult& result)
 {
-	std::int32_t later_word = -1; // none behind a space or a line break
+	const double proba = std::min(path.proba, 1.0); // that of specks can be greater
+	std::int32_t later_word = -1;                   // none behind a space or a line break
 	for (const std::int32_t edge : path.edges) {
 		const std::int32_t first = graph.get_edge_first_id(edge);
 		const std::int32_t second = graph.get_edge_second_id(edge);
@@ -105,16 +107,16 @@ void write_best_path(const BestPath& path, DecisionGraph& graph, BasicOCRResult&
 				later_word = second;
 			else if (second != later_word)
 				later_word = join_words(second, later_word, graph, result);
-			result.set_blob_global_proba(first, path.proba);
+			result.set_blob_global_proba(first, proba);
 			break;
 		case EdgeKind::space:
-			result.set_word_global_proba(first, path.proba);
-			result.set_word_global_proba(second, path.proba);
+			result.set_word_global_proba(first, proba);
+			result.set_word_global_proba(second, proba);
 			later_word = -1;
 			break;
 		case EdgeKind::line_break:
-			result.set_line_global_proba(first, path.proba);
-			result.set_line_global_proba(second, path.proba);
+			result.set_line_global_proba(first, proba);
+			result.set_line_global_proba(second, proba);
 			later_word = -1;
 			break;
 		}

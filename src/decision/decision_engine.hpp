@@ -154,8 +154,7 @@ private:
 		const common::Image& grey_image, const common::Image& binarized_image, common::ProgressMonitor& monitor, MetaData& metadata);
 	void build_first_result(
 		BasicOCRResult& result, const common::SegmentedText& text, common::ProgressMonitor& monitor, MetaData& metadata);
-	void decode(BasicOCRResult& result, common::TextDirection direction, common::ProgressMonitor& monitor);
-	void read_doubtful_lines_again(BasicOCRResult& result, common::TextDirection direction, const common::Image& grey_image);
+	void read_doubtful_lines_again(BasicOCRResult& result, const common::Image& grey_image);
 	void complete_lines(BasicOCRResult& result) const;
 	void run_page_steps(BasicOCRResult& result, const common::Image& binarized_image, common::ProgressMonitor& monitor, MetaData& metadata);
 	void write_result_files(const BasicOCRResult& result) const;

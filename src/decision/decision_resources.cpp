@@ -7,7 +7,7 @@ namespace ocr {
 
 std::shared_ptr<const Lexicon> DecisionEngineRessourcesManager::get_lexicon(const std::filesystem::path& file)
 {
-	return common::load_once(lexicon, file);
+	return common::load_once(lexicons, file);
 }
 
 }

@@ -49,16 +49,24 @@ std::optional<char16_t> get_character(const BasicOCRResult& result, std::int32_t
 	return result.get_blob_value(blob).front();
 }
 
+// Katakana rarely stand alone in front of a kanji, except for those that count: 3 カ月.
+bool is_misread_beginning(const LookAlikePair& pair, char16_t character, char16_t next)
+{
+	return character == pair.katakana && !pair.follows_numerals && common::is_cjk_ideograph(next) && !common::is_dash_like(next);
+}
+
 // The character that should stand in the blob's place; none when the right one does.
 std::optional<char16_t> find_better_look_alike(const BasicOCRResult& result, std::int32_t previous_blob, std::int32_t blob)
 {
-	const std::optional<char16_t> previous = get_character(result, previous_blob);
 	const std::optional<char16_t> character = get_character(result, blob);
 	const std::optional<char16_t> next = get_character(result, result.get_next_blob(blob));
-	if (!previous || !character || !next)
-		return std::nullopt;
-	const LookAlikePair* pair = find_pair(*character);
+	const LookAlikePair* pair = character && next ? find_pair(*character) : nullptr;
 	if (pair == nullptr)
+		return std::nullopt;
+	if (previous_blob == -1)
+		return is_misread_beginning(*pair, *character, *next) ? std::optional(pair->other) : std::nullopt;
+	const std::optional<char16_t> previous = get_character(result, previous_blob);
+	if (!previous)
 		return std::nullopt;
 
 	const bool is_among_katakana = common::is_katakana(*previous) || common::is_katakana(*next) || common::is_dash_like(*next) ||

@@ -45,6 +45,7 @@ private:
 	std::int32_t find_line(std::int32_t line_index, const Box& line_box); // of the other engine, -1 for none
 	bool is_same_line(const Box& a, const Box& b) const;
 	void seed_from_line_image();
+	void add_missing_word_starts();
 
 	void seed_cells(const OtherLine& line);
 	std::vector<OtherBlob> collect_blobs(const OtherLine& line) const;
@@ -54,10 +55,9 @@ private:
 	bool may_be_cell(const StartPointKey& begin, const std::optional<StartPointKey>& end) const;  // does not cross words
 	std::int32_t create_seeded_blobs(const OtherLine& line, std::int32_t other_blob, const CellImage& cell); // the first of the chain
 
-	// Null: none.
-	const char* find_doubt(const OtherLine& line, const OtherBlob& blob, const StartPointKey& begin) const;
-	static const char* find_doubt_in_answer(const OCRResult& result, const OtherBlob& blob);
-	const char* find_misfit(const OtherLine& line, const OtherBlob& blob, const StartPointKey& begin) const;
+	bool needs_reprocessing(const OtherLine& line, const OtherBlob& blob, const StartPointKey& begin) const;
+	bool is_answer_doubtful(const OCRResult& result, const OtherBlob& blob) const;
+	bool is_cell_doubtful(const OtherLine& line, const OtherBlob& blob, const StartPointKey& begin) const;
 
 	OCREngine& other_engine;
 	bool trusts_sure_cells = false;

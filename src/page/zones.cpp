@@ -31,4 +31,11 @@ std::vector<std::int32_t> collect_text_zones(const OCRResult& result)
 	return zones;
 }
 
+std::vector<std::int32_t> collect_zones_of_lines(const OCRResult& result)
+{
+	std::vector<std::int32_t> zones = collect_text_zones(result);
+	std::erase_if(zones, [&](std::int32_t zone) { return result.which_text_direction(zone) == common::TextDirection::vertical; });
+	return zones;
+}
+
 }

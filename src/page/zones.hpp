@@ -19,5 +19,7 @@ struct BasicZone;
 std::shared_ptr<common::Polygon> make_zone_shape(const common::Box& box); // at least a pixel wide and high
 std::int32_t add_first_zone(BasicOCRResult& result, BasicZone zone);      // in front of all others
 std::vector<std::int32_t> collect_text_zones(const OCRResult& result);    // in their order
+// Those without vertical text. It waits until the page is turned.
+std::vector<std::int32_t> collect_zones_of_lines(const OCRResult& result);
 
 }

@@ -4,6 +4,12 @@
 
 namespace ocr_asian {
 
+common::TextDirection AsianBasicSegmentedText::get_line_direction(std::int32_t line) const
+{
+	const common::TextDirection direction = at(lines, line).direction;
+	return direction == common::TextDirection::unknown ? text_direction : direction;
+}
+
 void AsianBasicSegmentedText::clear_all_blobs_words_and_lines()
 {
 	blobs.clear();

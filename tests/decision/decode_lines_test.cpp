@@ -66,6 +66,16 @@ TEST_P(DecodeLines, PutsWhatTheModelsChooseFirst)
 	EXPECT_GT(*probas.begin(), 0.0);
 }
 
+TEST_P(DecodeLines, SpecksAreNoMoreThanCertain)
+{
+	ocr::BasicOCRResult result;
+	add_text_zone(result, {u"abc"});
+	for (auto& slot : result.blobs.slots)
+		slot.element.nb_pixels = 1;
+	decode(result);
+	EXPECT_EQ(result.get_blob_global_proba(0), 1.0);
+}
+
 TEST_P(DecodeLines, JoinsWordsThatNoSpaceParts)
 {
 	ocr::BasicOCRResult result;

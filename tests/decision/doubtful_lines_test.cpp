@@ -58,7 +58,7 @@ struct Page
 
 	void read_again(ocr::OCREngine& engine, const std::filesystem::path& debug_directory = {})
 	{
-		ocr::reprocess_lines_with_zorv(result, direction,
+		ocr::reprocess_lines_with_zorv(result,
 			{.engine = engine,
 				.page = image,
 				.debug_directory = debug_directory,
@@ -103,6 +103,8 @@ TEST(DoubtfulLines, ReadsAgainWhatStandsBetweenSureCharacters)
 		{"an opening bracket", {u"漢(A字"}, {u"(A"}},
 		{"an opening bracket of Asian text", {u"漢（AB字"}, {u"AB"}},
 		{"a bracket before Asian text", {u"漢AB(字"}, {u"AB"}},
+		{"a poor reading among sure letters", {u"漢ABC国字", "999939"}, {u"ABC国"}},
+		{"and among others", {u"漢ABC国字", "944439"}, {u"ABC"}},
 		{"tildes are Asian", {u"漢~~字"}, {}},
 		{"improbable tildes", {u"漢~~字", "9009"}, {u"~~"}},
 		{"Arabic digits don't count", {u"漢٠٠字"}, {}},

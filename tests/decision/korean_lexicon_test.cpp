@@ -68,7 +68,7 @@ TEST(DecisionEngineRessourcesManager, LoadsAgainAfterAFailureAndOnceAfterASucces
 	common::write_ressource_file(path, list);
 	const auto loaded = manager.get_lexicon(path);
 	EXPECT_TRUE(loaded->contains(u"학교"));
-	EXPECT_EQ(manager.get_lexicon("another file"), loaded);
+	EXPECT_EQ(manager.get_lexicon(path), loaded);
 }
 
 }

@@ -78,18 +78,20 @@ TEST(LookAlikes, FollowTheScriptOfTheirNeighbours)
 	const struct
 	{
 		std::u16string text;
-		char16_t alternative; // of the second character
+		char16_t alternative;
 		std::u16string expected;
+		std::size_t place = 1; // of the character that has the alternative
 	} cases[] = {
 		{u"ロ口ロ", u'ロ', u"ロロロ"}, {u"人口論", u'ロ', u"人口論"}, {u"人ロ論", u'口', u"人口論"},
 		{u"人ロ論", u'日', u"人ロ論"}, // nobody proposed the kanji
 		{u"3力月", u'カ', u"3カ月"}, {u"3カ月", u'力', u"3カ月"}, {u"3口月", u'ロ', u"3口月"}, {u"人へー", u'ヘ', u"人ヘー"},
-		{u"人へ-", u'ヘ', u"人ヘ-"}, {u"ロ口", u'ロ', u"ロ口"}, // at the end of its word
+		{u"人へ-", u'ヘ', u"人ヘ-"}, {u"ロ口", u'ロ', u"ロ口"},                                   // at the end of its word
+		{u"タ方", u'夕', u"夕方", 0}, {u"タラ", u'夕', u"タラ", 0}, {u"カ月", u'力', u"カ月", 0}, // at the beginning
 	};
-	for (const auto& [text, alternative, expected] : cases) {
+	for (const auto& [text, alternative, expected, place] : cases) {
 		ocr::BasicOCRResult result;
 		add_text_zone(result, {text});
-		const std::int32_t blob = result.get_next_blob(result.get_first_blob(result.get_first_word(0)));
+		const std::int32_t blob = readings::list_blobs(result, 0)[place];
 		const std::int32_t other = readings::add_alternative(result, blob, std::u16string(1, alternative), 0.4, result.get_next_blob(blob));
 		result.set_blob_global_proba(other, 0.1);
 		ocr::swap_look_alike_characters(result);

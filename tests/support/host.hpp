@@ -13,9 +13,11 @@ struct CloseHandle
 {
 	void operator()(EngineHandle* engine) const { asian_close(engine); }
 	void operator()(ResultHandle* result) const { asian_delete_ocr_result(result); }
+	void operator()(RessourcesManagerHandle* ressources) const { asian_delete_ressources_manager(ressources); }
 };
 using Engine = std::unique_ptr<EngineHandle, CloseHandle>;
 using Result = std::unique_ptr<ResultHandle, CloseHandle>;
+using RessourcesManager = std::unique_ptr<RessourcesManagerHandle, CloseHandle>;
 
 // Opens an engine file as a host does. When that fails, the last error of the engine tells why.
 inline Engine open_engine(

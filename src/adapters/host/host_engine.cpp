@@ -141,7 +141,7 @@ void OCREngineFromZORV::attach_ressources(const std::vector<std::filesystem::pat
 		zorv_ressources = own_manager.zorv_ressources;
 	}
 	if (!settings.same_proba_file.empty())
-		same_proba = common::load_once(own_manager.same_proba, common::find_file_in_search_path(settings.same_proba_file, search_path));
+		same_proba = common::load_once(own_manager.same_probas, common::find_file_in_search_path(settings.same_proba_file, search_path));
 	if (zorv_ressources != nullptr)
 		set_up_zorv_engine();
 }

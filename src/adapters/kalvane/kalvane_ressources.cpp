@@ -33,7 +33,7 @@ std::shared_ptr<const KalvaneDictionary> KalvaneCoreRessourceManager::get_base_d
 
 std::shared_ptr<const SameProba> KalvaneSCRRessourceManager::get_same_proba(const std::filesystem::path& file)
 {
-	return common::load_once(same_probas[file], file);
+	return common::load_once(same_probas, file);
 }
 
 }

@@ -47,6 +47,15 @@ void SubProgressMonitor::set_progress(double percent)
 		parent_monitor->set_progress(at_most_100(percent) * step_width / 100.0 + step_start);
 }
 
+void CancelCheck::count_part()
+{
+	constexpr std::int32_t nb_parts_between_questions = 1'000;
+	if (monitor == nullptr || ++nb_parts < nb_parts_between_questions)
+		return;
+	nb_parts = 0;
+	monitor->set_progress(percent);
+}
+
 TestProgressMonitor::TestProgressMonitor(ProgressMonitor* parent) : parent_monitor(parent), timer("", false, std::cout)
 {
 	timer.start();

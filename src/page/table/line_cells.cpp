@@ -189,7 +189,7 @@ void add_cells_around_lines(const PageTableContext& context, TableCandidate& can
 		// Equally many lines side by side are rows then, not texts of so many lines.
 		const bool has_unruled_rows = may_lack_rules && band.size() > 1 && (count_lines_of_cells(band) > 2 || count_unruled_rows(band) > 2);
 		for (auto& [columns, cells] : band) {
-			if (!has_unruled_rows && sort_as_one_text(cells, context.direction))
+			if (!has_unruled_rows && sort_as_one_text(cells, get_line_direction(context, cells.front().lines.front())))
 				candidate.cells.push_back(make_ruled_cell(rows, columns, cells));
 			else
 				candidate.cells.insert(candidate.cells.end(), cells.begin(), cells.end());

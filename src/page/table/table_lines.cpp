@@ -73,6 +73,8 @@ void split_lines_of_table(PageTableContext& context, TableCandidate& candidate)
 		if (new_line < 0)
 			continue;
 		candidate.lines.push_back(new_line);
+		if (context.turned_lines.contains(line))
+			context.turned_lines.insert(new_line);
 		++nb_splittings;
 	}
 	dump_splittings(context, candidate, "Number of line splittings: ", nb_splittings);

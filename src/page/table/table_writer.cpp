@@ -81,12 +81,13 @@ void write_table_into_page(PageTableContext& context, const TableCandidate& cand
 {
 	const Box box = to_double(candidate.frame_box);
 	const auto first_text = std::ranges::find_if(candidate.cells, [](const CandidateCell& cell) { return !cell.lines.empty(); });
+	const std::int32_t first_line = first_text == candidate.cells.end() ? -1 : first_text->lines.front();
 	add_first_zone(context.result,
 		{
 			.coordinates = box,
 			.polygonal_boundary = make_zone_shape(box),
-			.text_direction = context.direction,
-			.first_line = first_text == candidate.cells.end() ? -1 : first_text->lines.front(),
+			.text_direction = get_line_direction(context, first_line),
+			.first_line = first_line,
 			.first_row = add_rows(context.result, candidate),
 			.first_col = add_columns(context.result, candidate),
 			.zone_type = ZoneTypeEnum::ZONE_TABLE,

@@ -112,7 +112,7 @@ void mark_underlined_lines(BasicOCRResult& result, const std::vector<Paragraph>&
 
 void create_zones_from_paragraphs(BasicOCRResult& result, const std::vector<Paragraph>& paragraphs)
 {
-	const std::vector<std::int32_t> old_zones = collect_text_zones(result);
+	const std::vector<std::int32_t> old_zones = collect_zones_of_lines(result);
 	for (const std::int32_t zone : old_zones)
 		result.set_first_line(zone, -1); // keeps the lines
 	result.delete_zones(old_zones, result.get_first_page());

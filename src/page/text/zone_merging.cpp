@@ -52,7 +52,7 @@ bool are_alike(const char* measure, float value, float other_value, float max_ra
 bool merge_zones_in_pass(const StepRun& run, const ZoneTest& belong_together, const std::string& picture_name, const common::DebugLog& log)
 {
 	BasicOCRResult& result = run.result;
-	std::vector<std::int32_t> zones = collect_text_zones(result);
+	std::vector<std::int32_t> zones = collect_zones_of_lines(result);
 	std::erase_if(zones, [&](std::int32_t zone) { return result.get_first_line(zone) < 0; });
 	const LineOrderContext context = make_line_order_context(result);
 	std::vector<std::int32_t> absorbed;

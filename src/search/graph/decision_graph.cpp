@@ -15,9 +15,9 @@ DecisionGraph::DecisionGraph(std::int32_t line, const BasicOCRResult& source) : 
 	DecisionGraphBuilder(*this, source).build_line(line);
 }
 
-DecisionGraph::DecisionGraph(const BasicOCRResult& source) : text(&source)
+DecisionGraph::DecisionGraph(const BasicOCRResult& source, std::int32_t zone) : text(&source)
 {
-	DecisionGraphBuilder(*this, source).build_whole_text();
+	DecisionGraphBuilder(*this, source).build_zone(zone == -1 ? source.get_first_text_zone(source.get_first_page()) : zone);
 }
 
 std::int32_t DecisionGraph::get_nb_lines() const

@@ -16,7 +16,7 @@ class DecisionGraph
 {
 public:
 	DecisionGraph(std::int32_t line, const BasicOCRResult& text);
-	explicit DecisionGraph(const BasicOCRResult& text); // all lines of the first text zone
+	explicit DecisionGraph(const BasicOCRResult& text, std::int32_t zone = -1); // all its lines; -1: the first text zone
 
 	std::int32_t get_nb_lines() const; // between line breaks
 	std::int32_t get_start_node() const { return start_node; }

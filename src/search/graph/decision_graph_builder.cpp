@@ -19,10 +19,8 @@ void DecisionGraphBuilder::build_line(std::int32_t line)
 		add_line_content(line, graph.start_node, end_node);
 }
 
-void DecisionGraphBuilder::build_whole_text()
+void DecisionGraphBuilder::build_zone(std::int32_t zone)
 {
-	const std::int32_t page = text.get_first_page();
-	const std::int32_t zone = page == -1 ? -1 : text.get_first_text_zone(page);
 	const std::int32_t line = zone == -1 ? -1 : skip_empty_lines(text.get_first_line(zone));
 	if (line != -1)
 		add_line_edges(line, graph.start_node, end_node);

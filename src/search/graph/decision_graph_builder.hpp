@@ -17,7 +17,7 @@ public:
 	DecisionGraphBuilder(DecisionGraph& graph, const BasicOCRResult& text);
 
 	void build_line(std::int32_t line);
-	void build_whole_text();
+	void build_zone(std::int32_t zone);
 
 private:
 	using NodeOfElement = std::unordered_map<std::int32_t, std::int32_t>;

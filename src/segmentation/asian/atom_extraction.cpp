@@ -66,12 +66,12 @@ bool is_rule_or_picture(const Box& box)
 	return ratio > min_rule_ratio || (is_larger_than_character(box) && ratio < max_picture_ratio);
 }
 
-// What is large and sparse, a frame for instance, counts as no pixels.
+// What is large and sparse, a frame for instance, counts as next to nothing: densities divide by it.
 std::int32_t count_text_pixels(const ConnectedComponent& component, const Box& box)
 {
 	constexpr double min_density = 0.25;
 	const std::int32_t nb_pixels = component.count_black_pixels();
-	return is_larger_than_character(box) && nb_pixels < box.width() * box.height() * min_density ? 0 : nb_pixels;
+	return is_larger_than_character(box) && nb_pixels < box.width() * box.height() * min_density ? 1 : nb_pixels;
 }
 
 // Draws the black pixels that the image has within the component; false without any.

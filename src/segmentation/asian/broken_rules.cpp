@@ -396,7 +396,8 @@ BorderSegment make_rule(const Trace& trace, const ImageAsRuns& page, double char
 // Rules that hang together by crossings
 struct TraceGroup
 {
-	bool is_table() const { return level.size() >= 2 && !upright.empty() && level.size() + upright.size() >= 4; }
+	// Four alone are a frame around a picture or the whole page.
+	bool is_table() const { return level.size() >= 2 && !upright.empty() && level.size() + upright.size() >= 5; }
 
 	std::vector<Trace> level{};
 	std::vector<Trace> upright{};

@@ -61,6 +61,7 @@ public:
 	const common::Image* get_binarized_image() const override { return text.get_binarized_image(); }
 	const common::Image* get_grey_image() const override { return text.get_grey_image(); }
 	common::TextDirection get_text_direction() const override { return text.get_text_direction(); }
+	common::TextDirection get_line_direction(std::int32_t line) const override { return text.get_line_direction(line); }
 
 	void clear_all_blobs_words_and_lines() override { text.clear_all_blobs_words_and_lines(); }
 

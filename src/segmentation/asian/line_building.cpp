@@ -18,49 +18,64 @@ bool is_no_text(const common::Box& box)
 	return box.width() / box.height() > max_ratio || box.height() < min_height;
 }
 
+bool is_vertical(const AsianBasicSegmentedLine& line)
+{
+	return line.direction == common::TextDirection::vertical;
+}
+
 }
 
 void NearestNeighborSegmentor::build_lines(const std::vector<FoundLine>& lines, common::LanguageTag language)
 {
-	std::int32_t previous = -1;
-	for (const FoundLine& found_line : lines) {
-		const std::int32_t line = build_line(found_line, language);
-		if (line < 0)
-			continue;
-		if (previous >= 0)
-			segmented_text.lines[static_cast<std::size_t>(previous)].next_line = line;
-		previous = line;
+	std::vector<ClusteredLine> clustered_lines = cluster_lines(lines, language);
+	if (language == common::LanguageTag::KOREAN) {
+		std::vector<LineCuttingTree*> trees;
+		for (ClusteredLine& clustered_line : clustered_lines) {
+			if (!is_vertical(clustered_line.line))
+				trees.push_back(&clustered_line.words);
+		}
+		LineCuttingTree::compare_lines(trees);
+	}
+	for (ClusteredLine& clustered_line : clustered_lines) {
+		build_words(clustered_line);
+		const auto number = static_cast<std::int32_t>(segmented_text.lines.size());
+		if (number > 0)
+			segmented_text.lines.back().next_line = number;
+		segmented_text.lines.push_back(std::move(clustered_line.line));
 	}
 }
 
-// Answers -1 for what is no text.
-std::int32_t NearestNeighborSegmentor::build_line(const FoundLine& found_line, common::LanguageTag language)
+// Without what is no text.
+std::vector<NearestNeighborSegmentor::ClusteredLine> NearestNeighborSegmentor::cluster_lines(
+	const std::vector<FoundLine>& lines, common::LanguageTag language)
 {
-	const common::Box& box = found_line.box;
-	AsianBasicSegmentedLine line = {.box = box, .dropcap_line = found_line.is_separate};
-	const std::vector<std::int32_t> atoms = renew_atoms(found_line.atoms, line);
-	if (atoms.size() == 1 && is_no_text(box))
-		return -1;
-	WordSegmentor words = find_words(atoms, box, language);
-	build_words(line, words);
-	if (line.first_word < 0)
-		return -1;
-	segmented_text.lines.push_back(std::move(line));
-	return static_cast<std::int32_t>(segmented_text.lines.size() - 1);
+	std::vector<ClusteredLine> clustered_lines;
+	for (const FoundLine& found_line : lines) {
+		const common::Box& box = found_line.box;
+		AsianBasicSegmentedLine line = {.box = box, .dropcap_line = found_line.is_separate, .direction = found_line.direction};
+		const std::vector<std::int32_t> atoms = renew_atoms(found_line.atoms, line, clustered_lines.size());
+		if (atoms.empty() || (atoms.size() == 1 && is_no_text(box)))
+			continue;
+		std::ostringstream name;
+		name << clustered_lines.size() << "_" << box;
+		WordSegmentor words = cluster_line(atoms, line, name.str(), language);
+		clustered_lines.push_back({std::move(line), std::move(words), name.str()});
+	}
+	return clustered_lines;
 }
 
 // The atoms of the line once it has been cleaned and the parts of its characters are joined.
-std::vector<std::int32_t> NearestNeighborSegmentor::renew_atoms(const std::vector<std::int32_t>& old_atoms, AsianBasicSegmentedLine& line)
+std::vector<std::int32_t> NearestNeighborSegmentor::renew_atoms(
+	const std::vector<std::int32_t>& old_atoms, AsianBasicSegmentedLine& line, std::size_t number)
 {
 	LineImageSettings image_settings = {
-		.is_vertical = is_vertical(),
-		.remove_rules = is_vertical() ? settings.remove_vertical_lines : settings.remove_horizontal_lines,
+		.is_vertical = is_vertical(line),
+		.remove_rules = is_vertical(line) ? settings.remove_vertical_lines : settings.remove_horizontal_lines,
 		.despeckle_max_pixels = settings.despeckle_max_pixels,
 	};
 	if (settings.print_transformed_image) {
-		const std::string number = std::to_string(segmented_text.lines.size());
-		image_settings.original_image = get_debug_path("original_image_.tiff", number);
-		image_settings.transformed_image = get_debug_path("transformed_image_.tiff", number);
+		image_settings.original_image = get_debug_path("original_image_.tiff", std::to_string(number));
+		image_settings.transformed_image = get_debug_path("transformed_image_.tiff", std::to_string(number));
 	}
 	if (settings.print_binary_image_blobs_in_color)
 		image_settings.coloured_atoms = get_debug_path("binary_image_blobs_in_color.ppm");
@@ -73,32 +88,31 @@ std::vector<std::int32_t> NearestNeighborSegmentor::renew_atoms(const std::vecto
 	return std::move(cleaned.atoms);
 }
 
-WordSegmentor NearestNeighborSegmentor::find_words(
-	const std::vector<std::int32_t>& atoms, const common::Box& line_box, common::LanguageTag language) const
+WordSegmentor NearestNeighborSegmentor::cluster_line(const std::vector<std::int32_t>& atoms, const AsianBasicSegmentedLine& line,
+	const std::string& name, common::LanguageTag language) const
 {
-	std::ostringstream suffix;
-	suffix << segmented_text.lines.size() << "_" << line_box;
-	WordSegmentor words(is_vertical() ? ReadingOrder::top_to_bottom : ReadingOrder::left_to_right, language);
+	WordSegmentor words(is_vertical(line) ? ReadingOrder::top_to_bottom : ReadingOrder::left_to_right, language);
 	words.union_box_weight = 0.1;
 	words.order_by_centre_only = true;
 	if (settings.print_words_or_not)
-		words.open_log(get_log_path(settings.file_path_for_words, suffix.str()));
+		words.open_log(get_log_path(settings.file_path_for_words, name));
 	for (const std::int32_t atom : atoms)
 		words.create_leaf(atom, segmented_text.atoms[atom].box, count_pixels(atom));
 	words.cluster();
-	if (!is_vertical())
-		words.apply_cut();
-	if (settings.print_words_or_not)
-		draw_cluster_tree(get_debug_path(settings.file_path_for_words, suffix.str()), segmented_text, words);
 	return words;
 }
 
-void NearestNeighborSegmentor::build_words(AsianBasicSegmentedLine& line, WordSegmentor& words)
+void NearestNeighborSegmentor::build_words(ClusteredLine& clustered_line)
 {
+	auto& [line, words, name] = clustered_line;
+	if (!is_vertical(line))
+		words.apply_cut();
+	if (settings.print_words_or_not)
+		draw_cluster_tree(get_debug_path(settings.file_path_for_words, name), segmented_text, words);
 	const BlobLimits limits = {settings.max_nb_atoms_per_blob, settings.max_blob_width_height_ratio};
 	std::int32_t previous = -1;
 	for (const std::int32_t cluster : words.get_cut()) {
-		const std::int32_t word = build_word(segmented_text, words.get_atoms(cluster), -1, is_vertical(), limits);
+		const std::int32_t word = build_word(segmented_text, words.get_atoms(cluster), -1, is_vertical(line), limits);
 		std::int32_t& link = previous < 0 ? line.first_word : segmented_text.words[static_cast<std::size_t>(previous)].next_word;
 		link = word;
 		line.box = united(line.box, segmented_text.words[static_cast<std::size_t>(word)].box);

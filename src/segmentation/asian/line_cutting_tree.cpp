@@ -72,6 +72,35 @@ double threshold_between_classes(std::vector<double> distances)
 
 }
 
+void LineCuttingTree::compare_lines(std::span<LineCuttingTree* const> lines)
+{
+	constexpr std::size_t min_nb_gaps = 50;
+	constexpr double place_of_letter_gap = 0.35; // among all gaps in order, of which a third are blanks
+	constexpr double narrowest_blank = 0.15;     // in characters, beyond the gap between letters
+	std::vector<double> widths;
+	for (const LineCuttingTree* line : lines)
+		widths.push_back(line->get_character_width());
+	if (widths.empty())
+		return;
+	const auto usual_width = widths.begin() + static_cast<std::ptrdiff_t>(widths.size() / 2);
+	std::nth_element(widths.begin(), usual_width, widths.end());
+
+	PageType type = {.character_width = *usual_width};
+	std::vector<double> gaps; // in characters
+	for (const LineCuttingTree* line : lines) {
+		for (const double distance : line->get_distances())
+			gaps.push_back(distance / line->get_character_width(type));
+	}
+	if (gaps.size() < min_nb_gaps)
+		return;
+	std::sort(gaps.begin(), gaps.end());
+	const auto last_letter_gap = find_best_split(gaps);
+	const double letter_gap = gaps[static_cast<std::size_t>(static_cast<double>(gaps.size()) * place_of_letter_gap)];
+	type.word_gap = std::max((last_letter_gap[0] + last_letter_gap[1]) / 2.0, letter_gap + narrowest_blank);
+	for (LineCuttingTree* line : lines)
+		line->page_type = type;
+}
+
 double LineCuttingTree::get_space_threshold()
 {
 	if (!space_threshold)
@@ -81,8 +110,6 @@ double LineCuttingTree::get_space_threshold()
 
 double LineCuttingTree::compute_space_threshold()
 {
-	// In characters. A line of one word has two classes of gaps all the same.
-	constexpr double narrowest_blank = 0.33;
 	constexpr double word_gap_factor = 0.6;
 	const bool is_korean = language == common::LanguageTag::KOREAN;
 	std::vector<double> distances = get_distances();
@@ -93,14 +120,25 @@ double LineCuttingTree::compute_space_threshold()
 	std::erase_if(distances, [min_distance](double distance) { return distance < min_distance; });
 	log_distances("distance histogram afer small values have been removed: ", "spaces two", distances);
 
-	const double threshold = is_korean ? std::max(threshold_between_classes(distances), narrowest_blank * get_character_width())
-									   : word_gap_factor * get_character_width();
+	const double threshold = is_korean ? compute_korean_threshold(distances) : word_gap_factor * get_character_width();
 	if (log) {
 		log("std dev = ", standard_deviation(distances));
 		log("mean = ", pairwise_mean(distances));
 		log(is_korean ? "threshold (otsu) for korean = " : "threshold (otsu) = ", threshold);
 	}
 	return threshold;
+}
+
+// A line of one word has two classes of gaps all the same.
+double LineCuttingTree::compute_korean_threshold(const std::vector<double>& distances) const
+{
+	constexpr double narrowest_blank = 0.33;         // in characters, of type that isn't set tightly
+	constexpr double max_difference_from_page = 1.2; // as a factor
+	const double threshold = threshold_between_classes(distances);
+	if (!page_type)
+		return std::max(threshold, narrowest_blank * get_character_width());
+	const double threshold_of_page = page_type->word_gap * get_character_width(*page_type);
+	return std::clamp(threshold, threshold_of_page, max_difference_from_page * threshold_of_page);
 }
 
 std::vector<double> LineCuttingTree::get_distances() const
@@ -128,6 +166,13 @@ double LineCuttingTree::get_character_width() const
 		max_width = std::max(max_width, width);
 	});
 	return square_widths.empty() ? max_width * 2.0 / 3.0 : pairwise_mean(square_widths);
+}
+
+double LineCuttingTree::get_character_width(const PageType& type) const
+{
+	constexpr double max_difference = 0.2;
+	const double width = get_character_width();
+	return std::abs(width / type.character_width - 1.0) < max_difference ? type.character_width : width;
 }
 
 void LineCuttingTree::log_distances(const char* heading, const char* title, const std::vector<double>& distances)

@@ -74,6 +74,16 @@ private:
 		std::vector<std::int32_t> atoms{};
 		common::Box box{};        // statistical
 		bool is_separate = false; // belongs in front of the next line
+		common::TextDirection direction = common::TextDirection::horizontal;
+		bool is_inverted = false; // light text on a dark ground
+	};
+
+	// A line whose atoms are not yet parted into words.
+	struct ClusteredLine
+	{
+		AsianBasicSegmentedLine line;
+		WordSegmentor words;
+		std::string name; // for debug files
 	};
 
 	// Lines or columns of the zone. They set the direction of the text.
@@ -89,21 +99,28 @@ private:
 
 	// The same for a whole page, which may have columns and tables
 	std::vector<FoundLine> find_page_lines(common::LanguageTag language, ocr::MetaData& metadata);
+	std::vector<std::int32_t> extract_text(
+		common::ImageAsRuns& page, ocr_rnn::TableBorders& rules, std::vector<common::PixelBox>& dark_areas, ocr::MetaData& metadata);
 	ocr_rnn::TableBorders take_out_rules(common::ImageAsRuns& page);
-	bool take_out_broken_rules(common::ImageAsRuns& page, const std::vector<std::int32_t>& atoms, ocr_rnn::TableBorders& rules);
-	bool take_out_pictures(common::ImageAsRuns& page, const std::vector<std::int32_t>& atoms); // false without any
+	bool take_out_broken_rules(common::ImageAsRuns& page, double character_size, ocr_rnn::TableBorders& rules); // false without any
 	void use_cleaned_page(const common::ImageAsRuns& page);
-	std::vector<FoundLine> find_lines_of(const std::vector<std::int32_t>& atoms, common::LanguageTag language) const;
-	std::vector<FoundLine> part_columns(std::vector<FoundLine> lines, common::LanguageTag language) const;
+	std::vector<std::vector<std::int32_t>> take_out_turned_text(std::vector<std::vector<std::int32_t>>& zones,
+		const common::Image& page_image, double character_size, common::LanguageTag language) const;
+	bool is_turned(const std::vector<std::int32_t>& block, common::LanguageTag language) const;
+	ZoneSegmentor cut_into_lines(
+		const std::vector<std::int32_t>& atoms, common::TextDirection direction, common::LanguageTag language) const;
+	std::vector<FoundLine> find_lines_of(
+		const std::vector<std::int32_t>& atoms, common::TextDirection direction, common::LanguageTag language) const;
+	std::vector<FoundLine> part_columns(std::vector<FoundLine> lines, common::TextDirection direction, common::LanguageTag language) const;
 
 	// Their words and blobs
 	void build_lines(const std::vector<FoundLine>& lines, common::LanguageTag language);
-	std::int32_t build_line(const FoundLine& found_line, common::LanguageTag language);
-	std::vector<std::int32_t> renew_atoms(const std::vector<std::int32_t>& old_atoms, AsianBasicSegmentedLine& line);
-	WordSegmentor find_words(const std::vector<std::int32_t>& atoms, const common::Box& line_box, common::LanguageTag language) const;
-	void build_words(AsianBasicSegmentedLine& line, WordSegmentor& words);
+	std::vector<ClusteredLine> cluster_lines(const std::vector<FoundLine>& lines, common::LanguageTag language);
+	std::vector<std::int32_t> renew_atoms(const std::vector<std::int32_t>& old_atoms, AsianBasicSegmentedLine& line, std::size_t number);
+	WordSegmentor cluster_line(const std::vector<std::int32_t>& atoms, const AsianBasicSegmentedLine& line, const std::string& name,
+		common::LanguageTag language) const;
+	void build_words(ClusteredLine& clustered_line);
 
-	bool is_vertical() const { return segmented_text.text_direction == common::TextDirection::vertical; }
 	std::int32_t count_pixels(std::int32_t atom) const;
 
 	// Debug files. A suffix is added to the name.
@@ -117,6 +134,7 @@ private:
 	bool reads_whole_pages = false;
 	const common::PreproFunctionTable* prepro_functions = nullptr; // of the process
 	std::shared_ptr<const common::FastPowerFunction> fast_power_function;
+	common::CancelCheck cancel_check; // of the segmentation at work
 	AsianBasicSegmentedText segmented_text;
 };
 

@@ -76,6 +76,7 @@ template <class Tree>
 void GenericOneLevelSegmentor<Tree>::Clustering::run()
 {
 	while (!pairs.empty()) {
+		tree.cancel_check.count_part();
 		const auto [distance, cluster, neighbour] = pairs.top();
 		pairs.pop();
 		tree.log("poping pair : (dist = ", distance, " ids = ", cluster, ",", neighbour, ")");

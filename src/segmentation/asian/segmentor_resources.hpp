@@ -4,6 +4,7 @@
 #include "segmentation/asian/fast_power_function.hpp"
 
 #include <filesystem>
+#include <map>
 #include <memory>
 #include <string>
 
@@ -14,11 +15,10 @@ class NearestNeighborRessourcesManager : public common::RessourcesManager
 public:
 	std::string get_class_name() const override { return "NearestNeighborRessourcesManager"; }
 
-	// Reads the file once; after that the path doesn't matter.
 	std::shared_ptr<const common::FastPowerFunction> get_fast_power_function(const std::filesystem::path& path);
 
 private:
-	std::shared_ptr<const common::FastPowerFunction> fast_power_function;
+	std::map<std::filesystem::path, std::shared_ptr<const common::FastPowerFunction>> fast_power_functions;
 };
 
 }

@@ -40,11 +40,12 @@ void remove_dust(std::vector<std::int32_t>& atoms, const common::Pool<AsianBasic
 }
 
 common::SegmentedText& NearestNeighborSegmentor::segment(const common::Image* grey_image, const common::Image& binarized_image,
-	LanguageTag language, const ocr::UserDefinedZones* /*user_zones*/, common::ProgressMonitor& /*monitor*/, ocr::MetaData& metadata)
+	LanguageTag language, const ocr::UserDefinedZones* /*user_zones*/, common::ProgressMonitor& monitor, ocr::MetaData& metadata)
 {
 	if (prepro_functions == nullptr || fast_power_function == nullptr)
 		throw common::TextError("the NearestNeighborSegmentor can't work without its power function");
 
+	cancel_check = {monitor, 0.0};
 	segmented_text.clear_segmented_text();
 	segmented_text.binarized_image = &binarized_image;
 	segmented_text.grey_image = grey_image;
@@ -117,6 +118,7 @@ ZoneSegmentor NearestNeighborSegmentor::make_zone(
 	const std::vector<std::int32_t>& atoms, TextDirection direction, LanguageTag language) const
 {
 	ZoneSegmentor zone(direction, settings.readColumnsFromRightToLeft, language, fast_power_function);
+	zone.cancel_check = cancel_check;
 	for (const std::int32_t atom : atoms)
 		zone.create_leaf(atom, segmented_text.atoms[atom].box, count_pixels(atom));
 	return zone;
@@ -146,7 +148,7 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::list_
 {
 	std::vector<FoundLine> lines;
 	for (const std::int32_t cluster : zone.get_cut())
-		lines.push_back({zone.get_atoms(cluster), zone[cluster].representative_box, zone[cluster].is_separate});
+		lines.push_back({zone.get_atoms(cluster), zone[cluster].representative_box, zone[cluster].is_separate, zone.get_text_direction()});
 	return lines;
 }
 

@@ -85,8 +85,9 @@ TEST(BasicImageTest, CopiesOfViewsHaveTheirPixelsAndWhitePadding)
 
 TEST(BasicImageTest, CopyReadsNoByteBehindAWrappedView)
 {
-	const std::vector<std::uint8_t> host = {0xAA, 0x55, 0xFF, 0x0F, 0xF0, 0x80}; // two rows of 17 pixels
-	const BasicImage page(host.data(), 17, 2, 3, ImageKind::bitonal, 300, 300);
+	const std::vector<std::uint8_t> host = {0xAA, 0x55, 0xFF, 0, 0x0F, 0xF0, 0x80}; // two rows of 17 pixels, the last one without padding
+	const BasicImage page(host.data(), 17, 2, 4, ImageKind::bitonal, 300, 300);
+	expect_same_pixels(BasicImage(page), page); // NOLINT(performance-unnecessary-copy-initialization)
 	expect_same_pixels(BasicImage(static_cast<const common::Image&>(page)), page);
 	const BoxedImage view(page, {17, 2, 3, 1});
 	expect_same_pixels(BasicImage(view), view);

@@ -154,18 +154,15 @@ TEST_F(ClusteringRecognizerTest, RefusesIncompleteEngineFiles)
 	EXPECT_EQ(error_of([&] { attach(); }), "error, the engine file names no sub_single_char_recognizer");
 }
 
-TEST_F(ClusteringRecognizerTest, ThereIsOneTree)
+TEST_F(ClusteringRecognizerTest, ATreeIsLoadedOnce)
 {
 	SCRWCRessourceManager manager(nullptr, nullptr);
-	EXPECT_EQ(manager.get_feature_tree_with_clustering(""), nullptr);
 	const std::filesystem::path broken = folder.path / "broken.bin";
 	std::ofstream(broken) << "no tree";
 	for (int i = 0; i < 2; ++i)
 		EXPECT_NE(error_of([&] { manager.get_feature_tree_with_clustering(broken); }), "no error"); // nor does it stay half loaded
 	const auto tree = manager.get_feature_tree_with_clustering(folder.path / "tree.bin");
 	EXPECT_EQ(manager.get_feature_tree_with_clustering(folder.path / "tree.bin"), tree);
-	EXPECT_EQ(error_of([&] { manager.get_feature_tree_with_clustering(broken); }),
-		"problem: two different feature trees are loaded simultaneously.");
 }
 
 }

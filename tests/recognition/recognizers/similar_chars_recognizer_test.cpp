@@ -145,8 +145,6 @@ TEST_F(SimilarCharsRecognizerTest, TakesTheTreeThatTheOtherRecogniserHasLoaded)
 	std::filesystem::copy(folder.path / "tree.bin", folder.path / "copy.bin");
 	const auto own = manager.get_feature_tree(folder.path / "copy.bin");
 	EXPECT_EQ(manager.get_feature_tree(folder.path / "copy.bin"), own);
-	EXPECT_EQ(error_of([&] { manager.get_feature_tree(folder.path / "tree.bin"); }),
-		"problem: two different feature trees are loaded simultaneously.");
 }
 
 }

@@ -45,7 +45,7 @@ TEST(AtomExtraction, KeepsSpecksOfTextThatConsistsOfThem)
 	EXPECT_EQ(text.atoms[0].box, (Box{5, 1, 4, 0}));
 }
 
-TEST(AtomExtraction, CountsNoPixelsOfFrames)
+TEST(AtomExtraction, CountsHardlyAnyPixelsOfFrames)
 {
 	ImageAsRuns image(600, 200);
 	image.append_rectangle(0, 2, 0, 600);
@@ -54,7 +54,7 @@ TEST(AtomExtraction, CountsNoPixelsOfFrames)
 	AsianBasicSegmentedText text;
 	const Ids atoms = extract_atoms(image.to_basic_image(), text.atoms);
 	ASSERT_EQ(atoms.size(), 2);
-	EXPECT_EQ(text.atoms[atoms[0]].nb_pixels, 0);
+	EXPECT_EQ(text.atoms[atoms[0]].nb_pixels, 1);
 	EXPECT_EQ(text.atoms[atoms[1]].nb_pixels, 60000);
 }
 

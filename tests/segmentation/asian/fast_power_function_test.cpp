@@ -74,7 +74,7 @@ TEST(NearestNeighborRessourcesManager, KeepsWhatItHasReadButNoFailure)
 	function.secondArray = {1.0};
 	common::write_ressource_file(path, function);
 	const auto first = manager.get_fast_power_function(path);
-	EXPECT_EQ(manager.get_fast_power_function("another.bin"), first);
+	EXPECT_EQ(manager.get_fast_power_function(path), first);
 }
 
 }

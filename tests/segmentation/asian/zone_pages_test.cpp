@@ -249,9 +249,11 @@ TEST(NearestNeighborSegmentor, FindsKoreanWords)
 	const std::shared_ptr<common::TextSegmentor> segmentor = make_segmentor();
 	const std::vector<std::u16string> lines = cut_text(LanguageTag::KOREAN, 32, 25);
 	Gaps gaps;
-	for (const std::string_view font : {"Noto Sans KR", "Noto Serif KR", "Nanum Gothic", "Nanum Myeongjo", "UnDotum"}) {
+	const std::pair<std::string_view, double> settings[] = {{"Noto Sans KR", 1.0}, {"Noto Serif KR", 1.0}, {"Noto Serif KR", 0.95},
+		{"Nanum Gothic", 1.0}, {"Nanum Myeongjo", 0.9}, {"UnDotum", 1.0}};
+	for (const auto& [font, letter_spacing] : settings) {
 		TextPage page(1300, 2300);
-		page.write(lines, {100, 100}, {.font = font, .pixels_per_em = 40});
+		page.write(lines, {100, 100}, {.font = font, .pixels_per_em = 40, .letter_spacing = letter_spacing});
 		const BasicImage image = page.make_bitonal();
 		compare_words(page, lines, segment(*segmentor, image, LanguageTag::KOREAN), gaps);
 	}

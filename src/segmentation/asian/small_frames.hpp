@@ -1,0 +1,13 @@
+#pragma once
+
+#include "segmentation/segmented_text.hpp"
+
+#include <cstdint>
+#include <vector>
+
+namespace ocr_asian {
+
+// Leaves out frames around a word or two, which are too short for rules of the page. What they hold stays.
+void remove_small_frames(std::vector<std::int32_t>& atoms, const AsianBasicSegmentedText& text, double character_size);
+
+}

@@ -1,0 +1,186 @@
+#include "segmentation/asian/text_blocks.hpp"
+
+#include "foundation/geometry/extent.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <map>
+#include <numeric>
+#include <utility>
+
+namespace ocr_asian {
+
+namespace {
+
+using common::Box;
+using common::Extent;
+
+// What hangs together: each element leads to another one of its set, the last one to itself.
+class Sets
+{
+public:
+	explicit Sets(std::size_t nb_elements) : links(nb_elements) { std::iota(links.begin(), links.end(), std::size_t{0}); }
+
+	std::size_t find(std::size_t element)
+	{
+		while (links[element] != element)
+			element = links[element] = links[links[element]];
+		return element;
+	}
+	void join(std::size_t a, std::size_t b) { links[find(a)] = find(b); }
+
+private:
+	std::vector<std::size_t> links;
+};
+
+// Where two extents face each other: their ends, or the middle of what they share.
+std::pair<double, double> find_facing_places(const Extent& a, const Extent& b)
+{
+	const double middle = (std::max(a.first, b.first) + std::min(a.last, b.last)) / 2;
+	return {std::clamp(middle, a.first, a.last), std::clamp(middle, b.first, b.last)};
+}
+
+bool is_white_between(const common::Image& page, const Box& a, const Box& b)
+{
+	const auto pixels_of = [](const Extent& extent) { return Extent{extent.first, extent.last - 1}; };
+	const auto [x, other_x] = find_facing_places(pixels_of(horizontal_extent(a)), pixels_of(horizontal_extent(b)));
+	const auto [y, other_y] = find_facing_places(pixels_of(vertical_extent(a)), pixels_of(vertical_extent(b)));
+	const auto nb_steps = static_cast<std::int32_t>(std::max(std::abs(other_x - x), std::abs(other_y - y)));
+	for (std::int32_t step = 1; step < nb_steps; ++step) {
+		const double part = static_cast<double>(step) / nb_steps;
+		if (page.get_pixel(
+				static_cast<std::int32_t>(std::lerp(x, other_x, part)), static_cast<std::int32_t>(std::lerp(y, other_y, part))) != 0)
+			return false;
+	}
+	return true;
+}
+
+// Goes through the atoms from left to right. Sizes are in characters.
+class BlockSearch
+{
+public:
+	BlockSearch(const AsianBasicSegmentedText& segmented_text, const common::Image& page_image, AtomList atoms_to_part, double size,
+		common::TextDirection direction) :
+		text(segmented_text),
+		page(page_image), atoms(std::move(atoms_to_part)), character_size(size), is_vertical(direction == common::TextDirection::vertical),
+		gaps(atoms.size(), {reach * size, reach * size}), sets(atoms.size())
+	{
+		std::sort(
+			atoms.begin(), atoms.end(), [&](std::int32_t a, std::int32_t b) { return text.atoms[a].box.left < text.atoms[b].box.left; });
+	}
+
+	std::vector<TextBlock> run()
+	{
+		for (std::size_t i = 0; i < atoms.size(); ++i)
+			compare_with_atoms_before(i);
+		std::map<std::size_t, std::vector<std::size_t>> blocks;
+		for (std::size_t i = 0; i < atoms.size(); ++i)
+			blocks[sets.find(i)].push_back(i);
+		std::vector<TextBlock> found;
+		for (const auto& [set, members] : blocks) {
+			TextBlock& block = found.emplace_back();
+			block.may_be_turned = may_be_turned(members);
+			for (const std::size_t i : members)
+				block.atoms.push_back(atoms[i]);
+		}
+		return found;
+	}
+
+private:
+	static constexpr double reach = 1.2;       // more than the white between two lines
+	static constexpr double narrow_lane = 0.7; // more than the white between two characters
+
+	// White beside an atom, up to the next one or as far as the search reaches.
+	struct Gaps
+	{
+		double along = 0.0; // the text of the page
+		double across = 0.0;
+	};
+
+	const Box& box_of(std::size_t i) const { return text.atoms[atoms[i]].box; }
+	Extent along(const Box& box) const { return is_vertical ? vertical_extent(box) : horizontal_extent(box); }
+	Extent across(const Box& box) const { return is_vertical ? horizontal_extent(box) : vertical_extent(box); }
+	std::size_t band_of(double y) const { return static_cast<std::size_t>(std::max(y, 0.0) / (2.0 * character_size)); }
+
+	void compare_with_atoms_before(std::size_t i)
+	{
+		const Box& box = box_of(i);
+		const double distance = reach * character_size;
+		const std::size_t last_band = band_of(box.bottom + distance);
+		if (last_band >= bands.size())
+			bands.resize(last_band + 1);
+		for (std::size_t band = band_of(box.top - distance); band <= last_band; ++band) {
+			std::erase_if(bands[band], [&](std::size_t other) { return box_of(other).right + distance <= box.left; });
+			for (const std::size_t other : bands[band])
+				compare(i, other);
+		}
+		for (std::size_t band = band_of(box.top); band <= band_of(box.bottom); ++band)
+			bands[band].push_back(i);
+	}
+
+	void compare(std::size_t i, std::size_t other)
+	{
+		const double gap_along = gap(along(box_of(i)), along(box_of(other)));
+		const double gap_across = gap(across(box_of(i)), across(box_of(other)));
+		for (const std::size_t atom : {i, other}) {
+			if (gap_across == 0.0 && gap_along > 0.0)
+				gaps[atom].along = std::min(gaps[atom].along, gap_along);
+			if (gap_along == 0.0 && gap_across > 0.0)
+				gaps[atom].across = std::min(gaps[atom].across, gap_across);
+		}
+		if (gap_along < narrow_lane * character_size && gap_across < reach * character_size && sets.find(i) != sets.find(other) &&
+			is_white_between(page, box_of(i), box_of(other)))
+			sets.join(i, other);
+	}
+
+	bool may_be_turned(const std::vector<std::size_t>& members) const
+	{
+		constexpr double max_gap = 0.4; // between characters of a word
+		constexpr double clear_ratio = 2.0;
+		Box box = box_of(members.front());
+		double size = 0.0; // of the largest character
+		Gaps sum;
+		double weights = 0.0;
+		for (const std::size_t i : members) {
+			const double weight = std::min(box_of(i).width(), box_of(i).height()); // marks and strokes say little
+			box = united(box, box_of(i));
+			size = std::max(size, along(box_of(i)).length());
+			sum.along += weight * gaps[i].along;
+			sum.across += weight * gaps[i].across;
+			weights += weight;
+		}
+		return has_room_for_turned_text(across(box).length(), size) && sum.across <= max_gap * size * weights &&
+			sum.across <= clear_ratio * sum.along;
+	}
+
+	// A number of two digits is a line, however small. A column of fewer than three characters reads the same as lines.
+	bool has_room_for_turned_text(double length, double size) const
+	{
+		constexpr double min_length_of_line = 0.5;
+		constexpr double min_characters_of_line = 1.3;
+		constexpr double min_characters_of_column = 2.5;
+		if (is_vertical)
+			return length >= min_length_of_line * character_size && length >= min_characters_of_line * size;
+		return length >= min_characters_of_column * std::max(size, character_size);
+	}
+
+	const AsianBasicSegmentedText& text;
+	const common::Image& page;
+	AtomList atoms;
+	double character_size;
+	bool is_vertical;
+	std::vector<Gaps> gaps;
+	Sets sets;
+	std::vector<std::vector<std::size_t>> bands; // of the page, with the atoms that are still near
+};
+
+}
+
+std::vector<TextBlock> find_text_blocks(const AsianBasicSegmentedText& text, const common::Image& page, const AtomList& atoms,
+	double character_size, common::TextDirection direction)
+{
+	return BlockSearch(text, page, atoms, character_size, direction).run();
+}
+
+}

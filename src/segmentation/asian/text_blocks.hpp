@@ -1,0 +1,22 @@
+#pragma once
+
+#include "segmentation/asian/page_rules.hpp"
+#include "segmentation/segmented_text.hpp"
+
+#include <vector>
+
+namespace ocr_asian {
+
+// Text that white lanes, rules and pictures part from all other text.
+struct TextBlock
+{
+	AtomList atoms;
+	bool may_be_turned = false; // its characters seem to follow one another across the direction of the page
+};
+
+// `page` still has the rules and pictures. Lanes that run across the lines or columns of `direction` may be narrow; the others have to
+// be wider than what is white between two lines.
+std::vector<TextBlock> find_text_blocks(const AsianBasicSegmentedText& text, const common::Image& page, const AtomList& atoms,
+	double character_size, common::TextDirection direction);
+
+}
