@@ -148,6 +148,21 @@ TEST(TableCreatorTest, RulesAndTextMakeTheGrid)
 	}
 }
 
+TEST(TableCreatorTest, ARuleThatLacksItsEndDoesNotCostTheTable)
+{
+	const Table table = {.cells = {{u"a1", u"b1", u"c1"}, {u"a2", u"b2", u"c2"}, {u"a3", u"b3", u"c3"}}};
+	std::vector<LineOfText> lines;
+	table.add_lines(lines);
+	std::vector<StraightLine> rules = table.make_rules();
+	rules[5].end_point.y = table.y(2); // the second upright one; a3 and b3 have no rule between them
+	rules.erase(rules.begin() + 2);    // and none above them
+	PageOfLines page(lines, rules);
+	make_tables(page);
+	ASSERT_EQ(page.get_nb_table_zones(), 1);
+	EXPECT_EQ(describe_table(page, page.get_first_table_zone(0)),
+		"0 0 a1; 0 1 b1; 0 2 c1; \n1 0 a2; 1 1 b2; 1+2 2 c2c3; \n2 0 a3; 2 1 b3; \n"); // c has its bars all around
+}
+
 TEST(TableCreatorTest, RuledCellsMayTakeSeveralRowsAndColumns)
 {
 	const Table grid = {.cells = {{u"a", u"", u""}, {u"b", u"", u""}, {u"c", u"", u""}}};
