@@ -8,6 +8,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <iterator>
+#include <limits>
 #include <map>
 #include <optional>
 #include <utility>
@@ -302,35 +303,38 @@ bool reaches_crossings(const Trace& trace, const std::vector<std::int32_t>& cros
 	return std::ranges::count_if(crossings, is_reached) * min_share >= std::ssize(crossings);
 }
 
-// A gap from one rule across to the next is no damage: the cells beside it are one. What lies beyond the outermost rule across and apart
-// from it is text.
+constexpr double max_distance_to_end = 1.2; // in characters, of a rule from the one across that it should reach
+
+// A gap from one rule across to the next is no damage: the cells beside it are one. Short strokes beyond the outermost rule across and a
+// gap are text.
 void cut_at_crossings(const Trace& trace, const std::vector<std::int32_t>& crossings, double character_size, std::vector<Trace>& parts)
 {
-	constexpr double min_gap = 0.8; // these: in characters
+	constexpr double min_gap = 0.8; // this and the next: in characters
 	constexpr double max_distance = 0.4;
-	constexpr double max_length_of_text = 3.0;
+	using Iterator = Trace::const_iterator;
 	const auto has_crossing = [&](std::int32_t first, std::int32_t last) {
 		return std::ranges::any_of(crossings, [&](std::int32_t crossing) {
 			return first - max_distance * character_size <= crossing && crossing <= last + max_distance * character_size;
 		});
 	};
-	const auto is_text = [&](std::int32_t first, std::int32_t last) {
-		return last - first <= max_length_of_text * character_size && !has_crossing(first, last);
+	const auto is_text = [&](Iterator first, Iterator end) {
+		const bool is_before_table = !has_crossing(std::numeric_limits<std::int32_t>::min() / 2, std::prev(end)->end.x);
+		const bool is_behind_table = !has_crossing(first->start.x, std::numeric_limits<std::int32_t>::max() / 2);
+		return (is_before_table || is_behind_table) &&
+			std::none_of(first, end, [&](const Piece& piece) { return is_found_rule(piece) || is_long(piece, character_size); });
 	};
-	const auto end = trace.end();
-	for (auto first = trace.begin(); first != end;) {
-		auto last = first;
-		for (auto next = std::next(first); next != end; last = next++) {
-			const bool ends_at_crossing = has_crossing(last->end.x, last->end.x);
-			const bool begins_at_crossing = has_crossing(next->start.x, next->start.x);
-			if (next->start.x - last->end.x >= min_gap * character_size &&
-				((ends_at_crossing && begins_at_crossing) || (ends_at_crossing && is_text(next->start.x, trace.back().end.x)) ||
-					(begins_at_crossing && is_text(trace.front().start.x, last->end.x))))
-				break;
-		}
-		const auto next = std::next(last);
-		const bool is_part_of_rule = std::any_of(first, next, is_found_rule) || !is_text(first->start.x, last->end.x);
-		if (is_part_of_rule)
+	const auto is_cut = [&](Iterator first, Iterator next) {
+		const std::int32_t start_of_gap = std::prev(next)->end.x;
+		const std::int32_t end_of_gap = next->start.x;
+		return end_of_gap - start_of_gap >= min_gap * character_size &&
+			((has_crossing(start_of_gap, start_of_gap) && has_crossing(end_of_gap, end_of_gap)) || is_text(first, next) ||
+				is_text(next, trace.end()));
+	};
+	for (auto first = trace.begin(); first != trace.end();) {
+		auto next = std::next(first);
+		while (next != trace.end() && !is_cut(first, next))
+			++next;
+		if (!is_text(first, next))
 			parts.emplace_back(first, next);
 		first = next;
 	}
@@ -340,11 +344,11 @@ std::vector<Trace> fit_to_crossings(const std::vector<Trace>& traces, const std:
 {
 	constexpr double max_distance = 0.2; // in characters
 	const std::int32_t tolerance = common::to_int32(max_distance * character_size);
+	const std::int32_t tolerance_at_ends = common::to_int32(max_distance_to_end * character_size);
 	std::vector<Trace> parts;
 	for (const Trace& trace : traces) {
-		const std::vector<std::int32_t> crossings = list_crossings(trace, across, tolerance);
-		if (std::ranges::any_of(trace, is_found_rule) || reaches_crossings(trace, crossings, tolerance))
-			cut_at_crossings(trace, crossings, character_size, parts);
+		if (std::ranges::any_of(trace, is_found_rule) || reaches_crossings(trace, list_crossings(trace, across, tolerance), tolerance))
+			cut_at_crossings(trace, list_crossings(trace, across, tolerance_at_ends), character_size, parts);
 	}
 	return parts;
 }
@@ -393,11 +397,13 @@ BorderSegment make_rule(const Trace& trace, const ImageAsRuns& page, double char
 	return rule;
 }
 
+constexpr std::size_t min_level_rules = 2; // of a table
+
 // Rules that hang together by crossings
 struct TraceGroup
 {
 	// Four alone are a frame around a picture or the whole page.
-	bool is_table() const { return level.size() >= 2 && !upright.empty() && level.size() + upright.size() >= 5; }
+	bool is_table() const { return level.size() >= min_level_rules && !upright.empty() && level.size() + upright.size() >= 5; }
 
 	std::vector<Trace> level{};
 	std::vector<Trace> upright{};
@@ -455,11 +461,12 @@ void extend(Trace& trace, const std::vector<Trace>& across, std::int32_t toleran
 
 bool add_broken_rules(ocr_rnn::TableBorders& rules, const ImageAsRuns& page, double character_size)
 {
-	constexpr double max_distance = 1.2; // in characters, from the end of a rule to the one that it should reach
-	constexpr double max_fringe = 0.5;   // at the ends of a rule that was found
-	const std::int32_t tolerance = common::to_int32(max_distance * character_size);
-	const ImageAsRuns transposed_page = page.transposed();
+	constexpr double max_fringe = 0.5; // in characters, at the ends of a rule that was found
+	const std::int32_t tolerance = common::to_int32(max_distance_to_end * character_size);
 	const std::vector<Trace> level = find_traces(page, rules, &BorderGroup::horizontal, character_size);
+	if (level.size() < min_level_rules)
+		return false;
+	const ImageAsRuns transposed_page = page.transposed();
 	const std::vector<Trace> upright = find_traces(transposed_page, rules, &BorderGroup::vertical, character_size);
 	std::vector<TraceGroup> groups =
 		group_traces(fit_to_crossings(level, upright, character_size), fit_to_crossings(upright, level, character_size), tolerance);

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr std::int32_t size = 700;
+constexpr std::int32_t size = 750;
 constexpr std::int32_t first = 50; // this, `last` and `pitch`: of the rules of a table of three by three cells
 constexpr std::int32_t last = 650;
 constexpr std::int32_t pitch = 200;
