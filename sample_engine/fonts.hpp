@@ -12,6 +12,7 @@ namespace sample {
 enum class FontUse
 {
 	training,
+	shapes, // trained with its glyphs alone: where they stand in a line is as in others
 	testing // never trained with
 };
 
@@ -35,6 +36,7 @@ struct Font
 
 std::span<const Font> all_fonts();
 std::vector<Font> find_fonts(common::LanguageTag language, FontUse use, const std::vector<std::string>& left_out = {});
+std::vector<Font> find_fonts_with_shapes(common::LanguageTag language, const std::vector<std::string>& left_out = {}); // of both kinds
 const Font& find_font(std::string_view name);                    // throws when there is none
 std::string describe_files(const std::vector<Font>& used_fonts); // changes with another version of a font
 

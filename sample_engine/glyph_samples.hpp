@@ -23,7 +23,7 @@ struct CharacterSamples
 	double max_aspect = 0.0;
 };
 
-// Draws each character in all fonts and several sizes, thin and bold, sharp and blurred. Those that no font has are left out.
+// Draws each character in all fonts and several sizes, as good and bad prints have it. Those that no font has are left out.
 std::vector<CharacterSamples> draw_samples(const std::vector<ocr::RotatableChar>& characters, const std::vector<Font>& fonts);
 
 }

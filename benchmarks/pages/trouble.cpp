@@ -1,5 +1,6 @@
 #include "benchmarks/pages/trouble.hpp"
 
+#include "sample_engine/damaged_print.hpp"
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -13,6 +14,7 @@ namespace {
 using common::BasicImage;
 using common::BasicPoint;
 using common::PixelBox;
+using sample::Clouds;
 
 constexpr NamedTrouble named_troubles[] = {
 	{"none", Trouble::none},
@@ -34,31 +36,6 @@ std::uint8_t to_grey(double value)
 	return static_cast<std::uint8_t>(std::clamp(value + 0.5, 0.0, 255.0));
 }
 
-// Hills and valleys from 0 to 1, so many pixels from one to the next.
-class Clouds
-{
-public:
-	Clouds(std::int32_t width, std::int32_t height, std::int32_t its_pitch, std::mt19937& random) :
-		pitch(its_pitch), nb_columns(width / pitch + 2), heights(static_cast<std::size_t>(nb_columns) * (height / pitch + 2))
-	{
-		std::uniform_real_distribution<double> any(0.0, 1.0);
-		std::generate(heights.begin(), heights.end(), [&] { return any(random); });
-	}
-
-	double at(std::int32_t x, std::int32_t y) const
-	{
-		const double* const corner = heights.data() + std::ptrdiff_t{y / pitch} * nb_columns + x / pitch;
-		const double to_right = static_cast<double>(x % pitch) / pitch;
-		const double down = static_cast<double>(y % pitch) / pitch;
-		return std::lerp(std::lerp(corner[0], corner[1], to_right), std::lerp(corner[nb_columns], corner[nb_columns + 1], to_right), down);
-	}
-
-private:
-	std::int32_t pitch;
-	std::int32_t nb_columns;
-	std::vector<double> heights;
-};
-
 // The darkness at which a printed dot covers the place
 double get_screen(std::int32_t x, std::int32_t y)
 {
@@ -72,35 +49,6 @@ void fill(BasicImage& page, const PixelBox& box)
 {
 	for (std::int32_t y = box.top; y < box.bottom; ++y)
 		std::fill(page.get_row(y) + box.left, page.get_row(y) + box.right, std::uint8_t{0});
-}
-
-void spread_ink(BasicImage& page)
-{
-	const BasicImage thin = page;
-	for (std::int32_t y = 1; y + 1 < page.get_height(); ++y) {
-		const std::uint8_t* const above = thin.get_row(y - 1);
-		const std::uint8_t* const row = thin.get_row(y);
-		const std::uint8_t* const below = thin.get_row(y + 1);
-		for (std::int32_t x = 1; x + 1 < page.get_width(); ++x)
-			page.get_row(y)[x] = std::min({row[x], row[x - 1], row[x + 1], above[x], below[x]});
-	}
-}
-
-// Grows from a point on until so many more pixels are black.
-void add_speck(BasicImage& page, BasicPoint<std::int32_t> point, int nb_pixels, std::mt19937& random)
-{
-	constexpr BasicPoint<std::int32_t> directions[] = {{1, 0}, {0, 1}, {-1, 0}, {0, -1}};
-	constexpr int max_steps = 300;
-	for (int step = 0; step < max_steps && nb_pixels > 0; ++step) {
-		std::uint8_t& pixel = page.get_row(point.y)[point.x];
-		if (pixel > half_ink) {
-			pixel = 0;
-			--nb_pixels;
-		}
-		const BasicPoint<std::int32_t> direction = directions[random() % std::size(directions)];
-		point.x = std::clamp(point.x + direction.x, 0, page.get_width() - 1);
-		point.y = std::clamp(point.y + direction.y, 0, page.get_height() - 1);
-	}
 }
 
 }
@@ -188,7 +136,7 @@ void photocopy(BasicImage& page, unsigned number)
 	constexpr int nb_touching_specks = 100;
 	constexpr int smallest = 2; // pixels
 	constexpr int largest = 30;
-	spread_ink(page);
+	page = sample::spread_ink(page);
 	std::mt19937 random(number);
 	std::uniform_int_distribution<int> any_size(smallest, largest);
 	std::uniform_int_distribution<std::int32_t> any_x(0, page.get_width() - 1);
@@ -197,7 +145,7 @@ void photocopy(BasicImage& page, unsigned number)
 		const BasicPoint<std::int32_t> point{any_x(random), any_y(random)};
 		if (i >= nb_free_specks && page.get_row(point.y)[point.x] > half_ink)
 			continue;
-		add_speck(page, point, any_size(random), random);
+		sample::add_speck(page, point, any_size(random), random);
 		++i;
 	}
 }

@@ -11,6 +11,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -107,6 +108,7 @@ public:
 	std::filesystem::path debug_directory;
 	std::int32_t max_speck = 0;
 	bool removes_rules = false;
+	bool begins_with_dropcap = false;
 	bool reads_whole_pages = false;
 
 private:
@@ -138,6 +140,7 @@ private:
 		}
 		if (record.first_word == -1)
 			return;
+		record.dropcap_line = begins_with_dropcap && line == 0;
 		if (!text.lines.empty())
 			text.lines.back().next_line = static_cast<std::int32_t>(text.lines.size());
 		text.lines.push_back(record);
@@ -161,7 +164,10 @@ public:
 		const std::int32_t nb_missing = block_size * block_size - common::count_black_pixels(image);
 		if (nb_missing >= 0 && nb_missing < 26) {
 			const auto character = static_cast<char16_t>(first_character + nb_missing);
-			answer.alternatives.push_back({.proba = 0.95, .value = std::u16string(1, character)});
+			if (const auto special = special_answers.find(character); special != special_answers.end())
+				answer.alternatives = special->second;
+			else
+				answer.alternatives.push_back({.proba = 0.95, .value = std::u16string(1, character)});
 		}
 		return answer;
 	}
@@ -176,6 +182,7 @@ public:
 
 	std::vector<common::LanguageTag> languages = {common::LanguageTag::ENGLISH, common::LanguageTag::SCHINESE};
 	char16_t first_character = u'a';
+	std::map<char16_t, std::vector<ocr::SingleCharAlternative>> special_answers; // in place of the character
 	CharacterSet characters{true};
 	CharacterSet default_characters{true};
 	std::filesystem::path debug_directory;

@@ -111,6 +111,25 @@ TEST(Cells, TouchingCharactersAreCutApart)
 	}
 }
 
+// In a long line they aren't taken for one: it shows how large its characters are.
+TEST(Cells, TouchingCharactersMayBeOneInAShortLine)
+{
+	for (const TextDirection direction : {TextDirection::horizontal, TextDirection::vertical}) {
+		for (const auto& [others, readings] :
+			{std::pair(Word{}, Readings{u"森", u"木木"}), std::pair(Word{{160, 187}, {190, 217}, {220, 247}}, Readings{u"木木木木木"})}) {
+			Page page(direction);
+			Word word = {{100, 154}};
+			word.insert(word.end(), others.begin(), others.end());
+			page.add_line({word});
+			page.thin_out(0, {126, 128});
+			Reader reader({{54, {{u"森", 0.6}}}, {27, {{u"木"}}}});
+			Read read;
+			ocr::EarlyStopOCRResultBuilder(read.make_input(page, reader)).build_result();
+			EXPECT_EQ(readings_of_word(read.result, 0), readings);
+		}
+	}
+}
+
 // The recogniser's answer to the cut cell has replaced the one to the whole atom.
 TEST(Cells, UnreadableAtomGetsTheNewestAnswer)
 {

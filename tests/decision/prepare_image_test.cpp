@@ -83,6 +83,29 @@ TEST(PrepareReadImage, RefusesWhatHasNoPixels)
 	}
 }
 
+int count_white_rows(const common::Image& image)
+{
+	int nb_rows = 0;
+	for (std::int32_t y = 0; y < image.get_height(); ++y) {
+		std::int32_t x = 0;
+		while (x < image.get_width() && image.get_pixel(x, y) == 0)
+			++x;
+		nb_rows += x == image.get_width() ? 1 : 0;
+	}
+	return nb_rows;
+}
+
+TEST(PrepareReadImage, StraightensATiltedPageWhenAsked)
+{
+	test_support::TextPage text(1000, 700);
+	text.write(std::vector<std::u16string>(6, u"朝早く起きて窓を開けると庭の木"), {100, 100}, {.line_pitch = 1.5});
+	const BasicImage tilted = test_support::scan(text.get_image(), 3.0);
+	ocr::DecisionEngineSettings settings = usual_settings();
+	const int nb_before = count_white_rows(*prepare(tilted, settings).binarized);
+	settings.deskew_image = true;
+	EXPECT_GT(count_white_rows(*prepare(tilted, settings).binarized), nb_before + 50); // between the lines
+}
+
 TEST(PrepareReadImage, WritesTheGreyPageOnlyWhenItWasDeskewed)
 {
 	for (const bool deskew : {false, true}) {

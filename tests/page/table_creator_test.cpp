@@ -208,6 +208,24 @@ TEST(TableCreatorTest, TablesStandBehindTheOtherTextLastOneFirst)
 	EXPECT_EQ(page.get_next_bar(bar), -1);
 }
 
+TEST(TableCreatorTest, VerticalTextBesideATableStaysInAZoneOfItsOwn)
+{
+	const Table table = {.cells = {{u"a", u"b", u"c"}, {u"d", u"e", u"f"}}};
+	std::vector<LineOfText> lines = {{u"above", box_at(200, 100, 1800, 35)}, {u"beside", box_at(1800, 300, 35, 400)}};
+	table.add_lines(lines);
+	PageOfLines page(lines, table.make_rules());
+	page.set_next_line(0, 2);
+	page.set_next_line(1, -1);
+	page.set_next_zone(0, page.zones.add({.text_direction = common::TextDirection::vertical, .first_line = 1}));
+	make_tables(page);
+	EXPECT_EQ(get_text_in_order(page), u"above/beside/a/b/c/d/e/f/");
+	std::vector<common::TextDirection> directions;
+	for (const std::int32_t zone : page.zones_of(0))
+		directions.push_back(page.which_text_direction(zone));
+	using enum common::TextDirection;
+	EXPECT_EQ(directions, (std::vector{horizontal, vertical, horizontal}));
+}
+
 TEST(TableCreatorTest, APageWithoutTablesStaysAsItIs)
 {
 	PageOfLines page({{u"one line of text", box_at(200, 100, 1800, 35)}, {u"and the next one", box_at(200, 160, 1800, 35)}},

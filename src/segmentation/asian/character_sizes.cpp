@@ -15,7 +15,8 @@ double get_size(const common::Box& box)
 	return std::max(box.width(), box.height());
 }
 
-// The median, where each size counts as much as it measures: characters have several parts. Without any the least size.
+}
+
 double find_usual_size(std::vector<double> sizes)
 {
 	std::erase_if(sizes, [](double size) { return size <= min_size; });
@@ -28,8 +29,6 @@ double find_usual_size(std::vector<double> sizes)
 			return size;
 	}
 	return min_size;
-}
-
 }
 
 CharacterSizes::CharacterSizes(const AsianBasicSegmentedText& text, const std::vector<std::int32_t>& atoms)

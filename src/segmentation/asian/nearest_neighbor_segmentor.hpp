@@ -75,6 +75,7 @@ private:
 		common::Box box{};        // statistical
 		bool is_separate = false; // belongs in front of the next line
 		common::TextDirection direction = common::TextDirection::horizontal;
+		bool is_inverted = false; // light text on a dark ground
 	};
 
 	// A line whose atoms are not yet parted into words.
@@ -98,8 +99,10 @@ private:
 
 	// The same for a whole page, which may have columns and tables
 	std::vector<FoundLine> find_page_lines(common::LanguageTag language, ocr::MetaData& metadata);
+	std::vector<std::int32_t> extract_text(
+		common::ImageAsRuns& page, ocr_rnn::TableBorders& rules, std::vector<common::PixelBox>& dark_areas, ocr::MetaData& metadata);
 	ocr_rnn::TableBorders take_out_rules(common::ImageAsRuns& page);
-	bool take_out_pictures(common::ImageAsRuns& page, const std::vector<std::int32_t>& atoms); // false without any
+	bool take_out_broken_rules(common::ImageAsRuns& page, double character_size, ocr_rnn::TableBorders& rules); // false without any
 	void use_cleaned_page(const common::ImageAsRuns& page);
 	std::vector<std::vector<std::int32_t>> take_out_turned_text(std::vector<std::vector<std::int32_t>>& zones,
 		const common::Image& page_image, double character_size, common::LanguageTag language) const;

@@ -1,4 +1,6 @@
+#include "segmentation/asian/broken_rules.hpp"
 #include "segmentation/asian/column_gaps.hpp"
+#include "segmentation/asian/dark_areas.hpp"
 #include "segmentation/asian/dashed_rules.hpp"
 #include "segmentation/asian/nearest_neighbor_segmentor.hpp"
 #include "segmentation/asian/page_pictures.hpp"
@@ -7,11 +9,30 @@
 #include "segmentation/asian/specks.hpp"
 #include "segmentation/asian/text_blocks.hpp"
 
+#include <algorithm>
 #include <utility>
 
 namespace ocr_asian {
 
 namespace {
+
+// False without any.
+bool take_out_pictures(common::ImageAsRuns& page, double character_size)
+{
+	const common::ImageAsRuns pictures = find_pictures(page, character_size);
+	if (pictures.get_height() == 0)
+		return false;
+	page.subtract(pictures, 0, 0);
+	return true;
+}
+
+bool is_in_one_of(const std::vector<common::PixelBox>& areas, const common::Box& box)
+{
+	const common::BasicPoint<double> middle = get_middle(box);
+	return std::any_of(areas.begin(), areas.end(), [&](const common::PixelBox& area) {
+		return is_inside({middle.x, middle.y, middle.x, middle.y}, to_double(area));
+	});
+}
 
 common::TextDirection get_other_direction(common::TextDirection direction)
 {
@@ -25,10 +46,9 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_
 {
 	const common::Image& page_image = *segmented_text.binarized_image;
 	common::ImageAsRuns cleaned_page(page_image);
-	const ocr_rnn::TableBorders rules = take_out_rules(cleaned_page);
-	std::vector<std::int32_t> atoms = extract_zone_atoms(metadata);
-	if (take_out_pictures(cleaned_page, atoms))
-		atoms = extract_zone_atoms(metadata);
+	ocr_rnn::TableBorders rules;
+	std::vector<common::PixelBox> dark_areas;
+	std::vector<std::int32_t> atoms = extract_text(cleaned_page, rules, dark_areas, metadata);
 	const CharacterSizes sizes(segmented_text, atoms);
 	remove_small_frames(atoms, segmented_text, sizes.of_page());
 	remove_dashed_rules(atoms, segmented_text, sizes.of_page());
@@ -42,6 +62,7 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_
 	const auto add_lines = [&](std::vector<FoundLine> found_lines, common::TextDirection direction) {
 		for (FoundLine& line : part_columns(std::move(found_lines), direction, language)) {
 			remove_specks_beside_line(line.atoms, segmented_text, sizes, direction);
+			line.is_inverted = is_in_one_of(dark_areas, line.box);
 			if (!line.atoms.empty())
 				lines.push_back(std::move(line));
 		}
@@ -57,6 +78,30 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_
 	for (const AtomList& zone : turned_zones)
 		add_lines(find_lines_of(zone, other_direction, language), other_direction);
 	return lines;
+}
+
+// Takes all out of the page that is no text.
+std::vector<std::int32_t> NearestNeighborSegmentor::extract_text(
+	common::ImageAsRuns& page, ocr_rnn::TableBorders& rules, std::vector<common::PixelBox>& dark_areas, ocr::MetaData& metadata)
+{
+	std::vector<std::int32_t> atoms = extract_zone_atoms(metadata);
+	const auto renew_atoms_of_page = [&] {
+		use_cleaned_page(page);
+		segmented_text.atoms = {};
+		atoms = extract_zone_atoms(metadata);
+	};
+	const double character_size = CharacterSizes(segmented_text, atoms).of_page();
+	dark_areas = clean_dark_areas(page, segmented_text.atoms, character_size); // first: their edges look like rules
+	rules = take_out_rules(page);
+	if (!rules.empty() || !dark_areas.empty())
+		renew_atoms_of_page();
+	if (take_out_broken_rules(page, character_size, rules))
+		renew_atoms_of_page();
+	const std::vector<common::PixelBox> dark_cells = clean_dark_areas(page, segmented_text.atoms, character_size);
+	if (take_out_pictures(page, character_size) || !dark_cells.empty())
+		renew_atoms_of_page();
+	dark_areas.insert(dark_areas.end(), dark_cells.begin(), dark_cells.end());
+	return atoms;
 }
 
 // Text of the other direction, such as a horizontal heading above columns. What is left of the zones has one direction.
@@ -99,19 +144,16 @@ ocr_rnn::TableBorders NearestNeighborSegmentor::take_out_rules(common::ImageAsRu
 	if (rules.empty())
 		return rules;
 	page.subtract(ocr_rnn::render_table_borders(rules, page.get_width(), page.get_height()), 0, 0);
-	use_cleaned_page(page);
 	segmented_text.bars = list_bars(rules);
 	return rules;
 }
 
-bool NearestNeighborSegmentor::take_out_pictures(common::ImageAsRuns& page, const AtomList& atoms)
+bool NearestNeighborSegmentor::take_out_broken_rules(common::ImageAsRuns& page, double character_size, ocr_rnn::TableBorders& rules)
 {
-	const common::ImageAsRuns pictures = find_pictures(page, CharacterSizes(segmented_text, atoms).of_page());
-	if (pictures.get_height() == 0)
+	if (!add_broken_rules(rules, page, character_size))
 		return false;
-	page.subtract(pictures, 0, 0);
-	use_cleaned_page(page);
-	segmented_text.atoms = {};
+	page.subtract(ocr_rnn::render_table_borders(rules, page.get_width(), page.get_height()), 0, 0);
+	segmented_text.bars = list_bars(rules);
 	return true;
 }
 

@@ -28,7 +28,7 @@ public:
 	{
 		std::vector<std::uint16_t> script = {error_at_start};
 		script.insert(script.end(), answer.begin(), answer.end());
-		const std::string name = std::to_string(nb_dictionaries++) + ".dic";
+		std::string name = std::to_string(nb_dictionaries++) + ".dic";
 		test_support::write_file(folder.path / name, {reinterpret_cast<const char*>(script.data()), script.size() * sizeof(script[0])});
 		return name;
 	}

@@ -117,6 +117,11 @@ TEST(FeatureTreeSearchTest, TheFastSearchMeasuresItsBestFromTheFarthestOn)
 	NearestModels filled(1);
 	filled.insert(50.0, tree.all_accurate_elems->front());
 	EXPECT_EQ(fast_search(tree, make_query(52), filled, true).fast_log, (Pairs{{10, 1}}));
+
+	tree.fast_dist_recenter_coef = 100.0;
+	NearestModels recentred(3);
+	EXPECT_EQ(fast_search(tree, make_query(52), recentred, false).fast_log,
+		(Pairs{{115 * 9 - 100, accurate_distance_of(28)}, {15, accurate_distance_of(8)}}));
 }
 
 TEST(FeatureTreeSearchTest, TheFastSearchLeavesOutOtherAspects)

@@ -88,6 +88,23 @@ TEST(GaborBlockExtractor, OrdersFeaturesFromTheMiddleOutwards)
 	EXPECT_EQ(natural->get_feature_index("17"), 17);
 }
 
+// Every dictionary that was ever made holds such numbers.
+TEST(GaborBlockExtractor, KeepsItsFeatureValues)
+{
+	common::BasicImage glyph(30, 20, common::ImageKind::bitonal);
+	for (std::int32_t y = 0; y < 30; ++y)
+		for (std::int32_t x = 0; x < 20; ++x)
+			glyph.set_pixel(x, y, x < 4 || y >= 26 ? 1 : 0);
+	std::vector<std::int32_t> features;
+	load_attached()->extract_int_features(glyph, features, nullptr);
+	ASSERT_EQ(features.size(), 301U);
+	EXPECT_EQ(std::vector(features.begin(), features.begin() + 8), (std::vector{62, 166, 213, 402, 626, 426, 217, 61}));
+	std::int64_t sum = 0;
+	for (std::size_t i = 0; i < features.size(); ++i)
+		sum += static_cast<std::int64_t>(i + 1) * features[i];
+	EXPECT_EQ(sum, 9'319'535);
+}
+
 TEST(GaborBlockExtractor, ScalesResponsesToOneMean)
 {
 	const auto extractor = load_attached({.permute_features = false});
