@@ -323,6 +323,23 @@ TEST(ReadPages, PutsABoxAroundEachCharacter)
 	EXPECT_NEAR(asian_get_blob_point_size(result.get(), blob), 95, 15);
 }
 
+TEST(ReadPages, SmallPrintOfAScan)
+{
+	test_support::TextPage page(1200, 500);
+	const std::u16string_view text = test_support::sample_text(LanguageTag::TCHINESE);
+	std::vector<std::u16string> lines(6);
+	for (std::size_t i = 0; i < lines.size(); ++i)
+		lines[i] = text.substr(30 * i, 30);
+	page.write(lines, {80, 80}, {.font = "Noto Serif TC", .pixels_per_em = 27});
+	std::u16string expected;
+	for (const test_support::PlacedGlyph& glyph : page.get_glyphs())
+		expected += glyph.character;
+	const Engine engine = load_engine("zh-hant");
+	const Result result(asian_create_ocr_result());
+	ASSERT_EQ(read(engine, result, test_support::scan(page.get_image(), 0.7, 1.2, 8.0)), ASIAN_OK);
+	EXPECT_LT(count_edits(expected, get_text(result)), expected.size() / 25);
+}
+
 int nb_binarizers_ended = 0;
 
 TEST(ReadPages, WithThePreprocessingOfTheHost)
