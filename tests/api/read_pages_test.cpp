@@ -208,6 +208,7 @@ TEST(ReadPages, LinesBesideColumns)
 		std::vector<int> directions;
 		for (const Block& block : c.blocks) {
 			std::vector<std::u16string> texts;
+			texts.reserve(static_cast<std::size_t>(block.nb_lines));
 			for (int i = 0; i < block.nb_lines; ++i)
 				texts.emplace_back(text.substr(static_cast<std::size_t>(i) * 12, 12));
 			page.write(texts, block.corner, {.font = "IPA Mincho", .pixels_per_em = block.pixels_per_em, .flow = block.flow});
