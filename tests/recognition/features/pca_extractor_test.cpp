@@ -82,9 +82,9 @@ TEST(PcaExtractorTest, OlderFilesHoldTheOtherExtractorAlone)
 	const std::string sub_extractor = "<sub_extractor><classNames><first></first><second></second></classNames></sub_extractor>";
 	const std::string newer_extractor = " version=\"1\">" + sub_extractor;
 	const std::string container = "<matrix_container><classNames><first></first><second></second></classNames></matrix_container>";
-	for (const std::string& file :
-		{" version=\"0\">" + sub_extractor, newer_extractor + "<serialize_matrix_container>0</serialize_matrix_container>",
-			newer_extractor + ("<serialize_matrix_container>1</serialize_matrix_container>" + container)}) {
+	const std::string with_container = "<serialize_matrix_container>1</serialize_matrix_container>" + container;
+	for (const std::string& file : {" version=\"0\">" + sub_extractor,
+			 newer_extractor + "<serialize_matrix_container>0</serialize_matrix_container>", newer_extractor + with_container}) {
 		const std::string text = "\n\n\n<extractor" + file + "</extractor><next>77</next>";
 		const common::LoaderRegistry registry = common::make_loader_registry();
 		common::VexaSerializeReaderXml reader(text, registry);
