@@ -19,7 +19,7 @@ namespace ocr {
 namespace {
 
 // Lines are found as well on a page that is tilted less, and its characters stay sharper as they are.
-constexpr double least_clear_angle = 0.5 * std::numbers::pi / 180;
+constexpr double least_clear_angle = 0.8 * std::numbers::pi / 180;
 
 std::int32_t scale_side(std::int32_t side, double factor)
 {
@@ -44,8 +44,7 @@ std::shared_ptr<const common::Image> binarize(
 {
 	if (page->get_type() == common::ImageKind::bitonal)
 		return page;
-	const BinarizationParameters parameters = {.contrast = settings.contrast, .threshold = settings.threshold, .smooth = settings.smooth};
-	return std::make_shared<BinarizedImage>(*page, functions, parameters);
+	return std::make_shared<BinarizedImage>(*page, functions, get_binarization(settings));
 }
 
 // Black, with white edges.
@@ -60,16 +59,20 @@ common::BasicImage draw_inside(const common::Image& page)
 	return inside;
 }
 
-std::shared_ptr<const common::Image> make_straight(
-	const common::Image& page, const PageTurn& turn, const DecisionEngineSettings& settings, const common::PreproFunctionTable& functions)
+void make_straight(
+	PreparedPage& prepared, const PageTurn& turn, const DecisionEngineSettings& settings, const common::PreproFunctionTable& functions)
 {
-	const auto turned = std::make_shared<DeskewedImage>(page, functions, turn);
-	if (page.get_type() == common::ImageKind::bitonal)
-		return turned;
+	const common::Image& tilted = prepared.page ? *prepared.page : *prepared.binarized;
+	const auto turned = std::make_shared<DeskewedImage>(tilted, functions, turn);
+	if (!prepared.page) {
+		prepared.binarized = turned;
+		return;
+	}
 	// Beside the turned page it is white. Where darker paper ends there the binarisation sees a line.
 	const auto binarized = std::make_shared<common::BasicImage>(*binarize(turned, settings, functions));
-	paste_bitonal_and(*binarized, DeskewedImage(draw_inside(page), functions, turn), {0, 0});
-	return binarized;
+	paste_bitonal_and(*binarized, DeskewedImage(draw_inside(tilted), functions, turn), {0, 0});
+	prepared.binarized = binarized;
+	prepared.page = turned;
 }
 
 void write_debug_images(const PreparedPage& page, const DecisionEngineSettings& settings)
@@ -83,6 +86,11 @@ void write_debug_images(const PreparedPage& page, const DecisionEngineSettings& 
 
 }
 
+BinarizationParameters get_binarization(const DecisionEngineSettings& settings)
+{
+	return {.contrast = settings.contrast, .threshold = settings.threshold, .smooth = settings.smooth};
+}
+
 PreparedPage prepare_read_image(
 	const common::Image& source, const DecisionEngineSettings& settings, const common::PreproFunctionTable& functions)
 {
@@ -91,13 +99,15 @@ PreparedPage prepare_read_image(
 	if (settings.change_image_size)
 		page = std::make_shared<common::BasicImage>(scale(*page, settings.scale_factor));
 	PreparedPage prepared{.binarized = binarize(page, settings, functions)};
+	if (page->get_type() != common::ImageKind::bitonal)
+		prepared.page = page;
 	prepared.box = common::to_double({.right = page->get_width(), .bottom = page->get_height()});
 	if (settings.deskew_image) {
 		// The bits tell the turn, but the page itself is turned: its edges stay smoother.
 		const PageTurn turn = measure_turn(*prepared.binarized, functions);
 		const double angle = get_angle(turn, functions);
 		if (std::abs(angle) >= least_clear_angle) {
-			prepared.binarized = make_straight(*page, turn, settings, functions);
+			make_straight(prepared, turn, settings, functions);
 			prepared.angle = angle;
 		}
 	}

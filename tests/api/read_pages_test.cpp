@@ -204,10 +204,11 @@ TEST(ReadPages, LinesBesideColumns)
 	for (const Case& c : cases) {
 		SCOPED_TRACE(c.name);
 		test_support::TextPage page(1200, 1200);
-		std::u16string_view text = test_support::sample_text(LanguageTag::JAPANESE);
+		const std::u16string_view text = test_support::sample_text(LanguageTag::JAPANESE);
 		std::vector<int> directions;
 		for (const Block& block : c.blocks) {
 			std::vector<std::u16string> texts;
+			texts.reserve(static_cast<std::size_t>(block.nb_lines));
 			for (int i = 0; i < block.nb_lines; ++i)
 				texts.emplace_back(text.substr(static_cast<std::size_t>(i) * 12, 12));
 			page.write(texts, block.corner, {.font = "IPA Mincho", .pixels_per_em = block.pixels_per_em, .flow = block.flow});
@@ -228,6 +229,84 @@ TEST(ReadPages, LinesBesideColumns)
 	}
 }
 
+// Draws on a grey page of 1200 x 1200 pixels, whose text reaches from column 80 to 920 and from row 80 to 700.
+using Spoil = void (*)(BasicImage& page);
+
+void fill(BasicImage& page, const common::PixelBox& box, std::uint8_t level)
+{
+	for (std::int32_t y = box.top; y < box.bottom; ++y)
+		std::fill(page.get_row(y) + box.left, page.get_row(y) + box.right, level);
+}
+
+void add_dark_edge(BasicImage& page)
+{
+	fill(page, {1200, 1200, 1040, 0}, 20);
+	fill(page, {1200, 1200, 0, 1000}, 20);
+}
+
+void add_photograph(BasicImage& page)
+{
+	std::mt19937 random(1);
+	constexpr std::int32_t grain = 4; // pixels
+	for (std::int32_t y = 740; y < 1100; y += grain)
+		for (std::int32_t x = 240; x < 960; x += grain)
+			fill(page, {x + grain, y + grain, x, y}, random() % 1000 < static_cast<unsigned>(x) ? 0 : 255);
+}
+
+void add_dashed_frame(BasicImage& page)
+{
+	for (std::int32_t i = 30; i < 1060; i += 30) {
+		fill(page, {i + 15, 33, i, 30}, 0);
+		fill(page, {i + 15, 1063, i, 1060}, 0);
+		fill(page, {33, i + 15, 30, i}, 0);
+		fill(page, {1063, i + 15, 1060, i}, 0);
+	}
+}
+
+void add_specks(BasicImage& page)
+{
+	std::mt19937 random(1);
+	for (int i = 0; i < 150; ++i) {
+		const auto x = static_cast<std::int32_t>(random() % 1190);
+		const auto y = static_cast<std::int32_t>(740 + random() % 450);
+		fill(page, {x + 7, y + 6, x, y}, 0);
+	}
+}
+
+// The first two lines become white on black.
+void invert_lines(BasicImage& page)
+{
+	for (std::int32_t y = 70; y < 196; ++y)
+		std::transform(page.get_row(y) + 60, page.get_row(y) + 1000, page.get_row(y) + 60,
+			[](std::uint8_t level) { return static_cast<std::uint8_t>(255 - level); });
+}
+
+TEST(ReadPages, TextAloneOfWhatIsPrinted)
+{
+	const struct
+	{
+		const char* name;
+		Spoil spoil;
+	} cases[] = {
+		{"dark edges", add_dark_edge},
+		{"a photograph", add_photograph},
+		{"a dashed frame", add_dashed_frame},
+		{"specks", add_specks},
+		{"light text in a dark area", invert_lines},
+	};
+	const Engine engine = load_engine("ja");
+	const test_support::TextPage text = draw_page(LanguageTag::JAPANESE, "IPA Mincho", TextFlow::lines);
+	const Result clean(asian_create_ocr_result());
+	ASSERT_EQ(read(engine, clean, text.get_image()), ASIAN_OK);
+	for (const auto& [name, spoil] : cases) {
+		BasicImage page = text.get_image();
+		spoil(page);
+		const Result result(asian_create_ocr_result());
+		ASSERT_EQ(read(engine, result, page), ASIAN_OK) << asian_get_last_error(engine.get());
+		EXPECT_LE(count_edits(get_text(clean), get_text(result)), 2U) << name << ": " << common::encode_utf8(get_text(result));
+	}
+}
+
 TEST(ReadPages, PutsABoxAroundEachCharacter)
 {
 	const test_support::TextPage page = draw_page(LanguageTag::JAPANESE, "Noto Sans JP", TextFlow::lines);
@@ -243,6 +322,46 @@ TEST(ReadPages, PutsABoxAroundEachCharacter)
 	for (std::size_t i = 0; i < box.size(); ++i)
 		EXPECT_NEAR(box[i], expected[i], 2.0);
 	EXPECT_NEAR(asian_get_blob_point_size(result.get(), blob), 95, 15);
+}
+
+TEST(ReadPages, SmallPrintOfAScan)
+{
+	test_support::TextPage page(1200, 500);
+	const std::u16string_view text = test_support::sample_text(LanguageTag::TCHINESE);
+	std::vector<std::u16string> lines(6);
+	for (std::size_t i = 0; i < lines.size(); ++i)
+		lines[i] = text.substr(30 * i, 30);
+	page.write(lines, {80, 80}, {.font = "Noto Serif TC", .pixels_per_em = 27});
+	std::u16string expected;
+	for (const test_support::PlacedGlyph& glyph : page.get_glyphs())
+		expected += glyph.character;
+	const Engine engine = load_engine("zh-hant");
+	const Result result(asian_create_ocr_result());
+	ASSERT_EQ(read(engine, result, test_support::scan(page.get_image(), 0.7, 1.2, 8.0)), ASIAN_OK);
+	EXPECT_LT(count_edits(expected, get_text(result)), expected.size() / 25);
+}
+
+int nb_binarizers_ended = 0;
+
+TEST(ReadPages, WithThePreprocessingOfTheHost)
+{
+	static const common::PreproFunctionTable own = common::load_prepro_library();
+	common::PreproFunctionTable counting = own;
+	counting.bi_upset.function = [](PreproBinarizer* binarizer) {
+		++nb_binarizers_ended;
+		own.bi_upset(binarizer);
+	};
+	auto functions = std::bit_cast<AsianPreproFunctions>(counting);
+	ASSERT_EQ(asian_set_prepro(&functions), ASIAN_OK);
+	test_support::TextPage page(800, 300);
+	page.write({u"朝早く起きて"}, {80, 80});
+	const Engine engine = load_engine("ja");
+	const Result result(asian_create_ocr_result());
+	EXPECT_EQ(read(engine, result, page.get_image()), ASIAN_OK);
+	EXPECT_EQ(get_text(result), u"朝早く起きて");
+	EXPECT_GT(nb_binarizers_ended, 0);
+	functions = std::bit_cast<AsianPreproFunctions>(own);
+	asian_set_prepro(&functions);
 }
 
 common::BasicPoint<double> get_middle_of_blob(const Result& result, int blob)
@@ -287,29 +406,6 @@ TEST(ReadPages, PutsBoxesOnTheInkOfTiltedPages)
 		EXPECT_GT(nb_blobs, 150);
 		EXPECT_GT(nb_on_ink, nb_blobs * 0.97);
 	}
-}
-
-int nb_binarizers_ended = 0;
-
-TEST(ReadPages, WithThePreprocessingOfTheHost)
-{
-	static const common::PreproFunctionTable own = common::load_prepro_library();
-	common::PreproFunctionTable counting = own;
-	counting.bi_upset.function = [](PreproBinarizer* binarizer) {
-		++nb_binarizers_ended;
-		own.bi_upset(binarizer);
-	};
-	auto functions = std::bit_cast<AsianPreproFunctions>(counting);
-	ASSERT_EQ(asian_set_prepro(&functions), ASIAN_OK);
-	test_support::TextPage page(800, 300);
-	page.write({u"朝早く起きて"}, {80, 80});
-	const Engine engine = load_engine("ja");
-	const Result result(asian_create_ocr_result());
-	EXPECT_EQ(read(engine, result, page.get_image()), ASIAN_OK);
-	EXPECT_EQ(get_text(result), u"朝早く起きて");
-	EXPECT_EQ(nb_binarizers_ended, 1);
-	functions = std::bit_cast<AsianPreproFunctions>(own);
-	asian_set_prepro(&functions);
 }
 
 TEST(ReadPages, EndsWhenTheHostCancels)

@@ -18,7 +18,7 @@ class OtherEngine : public ocr::DecisionEngine
 public:
 	void set_character_set(const CharacterSet& set) override { characters = set; }
 	void set_auto_init_latin_ressources(bool auto_init) override { inits_latin = auto_init; }
-	CharacterSet get_default_character_set() const override { return CharacterSet(u"c", false); }
+	CharacterSet get_default_character_set() const override { return {u"c", false}; }
 	void attach_ressources(const std::vector<std::filesystem::path>& /*search_path*/, common::RessourcesManager& /*manager*/) override {}
 
 	CharacterSet characters{false};

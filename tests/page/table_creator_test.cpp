@@ -120,6 +120,12 @@ TEST(TableCreatorTest, RulesAndTextMakeTheGrid)
 			"0 0 a; 0 1 b; \n1 0 123; 1 1 123; \n2 0 123; 2 1 123; \n3 0 123; 3 1 123; \n"},
 		{"empty cells", {.cells = {{u"", u"b1", u"c1"}, {u"a2", u"", u"c2"}, {u"a3", u"b3", u""}}}, {},
 			"0 0 ; 0 1 b1; 0 2 c1; \n1 0 a2; 1 1 ; 1 2 c2; \n2 0 a3; 2 1 b3; 2 2 ; \n"},
+		{"no rules between rows with empty cells", // the rules of rows 2 and 3 are missing
+			{.cells = {{u"a", u"b", u"c"}, {u"a1", u"b1", u"c1"}, {u"a2", u"", u"c2"}, {u"a3", u"b3", u""}}}, {2, 3},
+			"0 0 a; 0 1 b; 0 2 c; \n1 0 a1; 1 1 b1; 1 2 c1; \n2 0 a2; 2 1 ; 2 2 c2; \n3 0 a3; 3 1 b3; 3 2 ; \n"},
+		{"running text below a heading",
+			{.cells = {{u"a", u"b", u"c"}, {u"goes on and\ngoes on and\nends", u"goes on and\nends", u"goes on and\ngoes on and\nends"}}},
+			{}, "0 0 a; 0 1 b; 0 2 c; \n1 0 goes on andgoes on andends; 1 1 goes on andends; 1 2 goes on andgoes on andends; \n"},
 		{"a text over two columns", {.cells = {{u"a1 reaches over b1", u"", u"c1"}, {u"a2", u"b2", u"c2"}, {u"a3", u"b3", u"c3"}}}, {5},
 			"0 0+2 a1 reaches over b1; 0 2 c1; \n1 0 a2; 1 1 b2; 1 2 c2; \n2 0 a3; 2 1 b3; 2 2 c3; \n"},
 	};
@@ -140,6 +146,21 @@ TEST(TableCreatorTest, RulesAndTextMakeTheGrid)
 			EXPECT_EQ(page.get_first_bar(0), -1);
 		}
 	}
+}
+
+TEST(TableCreatorTest, ARuleThatLacksItsEndDoesNotCostTheTable)
+{
+	const Table table = {.cells = {{u"a1", u"b1", u"c1"}, {u"a2", u"b2", u"c2"}, {u"a3", u"b3", u"c3"}}};
+	std::vector<LineOfText> lines;
+	table.add_lines(lines);
+	std::vector<StraightLine> rules = table.make_rules();
+	rules[5].end_point.y = table.y(2); // the second upright one; a3 and b3 have no rule between them
+	rules.erase(rules.begin() + 2);    // and none above them
+	PageOfLines page(lines, rules);
+	make_tables(page);
+	ASSERT_EQ(page.get_nb_table_zones(), 1);
+	EXPECT_EQ(describe_table(page, page.get_first_table_zone(0)),
+		"0 0 a1; 0 1 b1; 0 2 c1; \n1 0 a2; 1 1 b2; 1+2 2 c2c3; \n2 0 a3; 2 1 b3; \n"); // c has its bars all around
 }
 
 TEST(TableCreatorTest, RuledCellsMayTakeSeveralRowsAndColumns)

@@ -22,7 +22,9 @@ TEST(GlyphsTest, EveryFontDrawsItsLanguage)
 		ASSERT_TRUE(renderer.has_glyph(character)) << font.name;
 		EXPECT_FALSE(renderer.has_glyph(u'\uE9FF')) << font.name;
 		const common::BasicImage glyph = sample::make_bitonal(renderer.render(character));
-		EXPECT_NEAR(glyph.get_height(), 44, 9) << font.name;
+		if (font.use != sample::FontUse::shapes) {
+			EXPECT_NEAR(glyph.get_height(), 44, 9) << font.name;
+		}
 		EXPECT_EQ(common::find_black_bounding_box(glyph),
 			(common::Box{static_cast<double>(glyph.get_width()), static_cast<double>(glyph.get_height()), 0, 0}))
 			<< font.name;
@@ -59,6 +61,8 @@ TEST(GlyphsTest, CharactersStayInTheirCellsOfAColumn)
 	constexpr int pixels_per_em = 100;
 	constexpr int tolerance = 5;
 	for (const sample::Font& font : sample::all_fonts()) {
+		if (font.use == sample::FontUse::shapes)
+			continue;
 		sample::GlyphRenderer renderer(font, pixels_per_em);
 		for (const char16_t character : {u'\u4E00', u'\u4E0A', u'\u65E5'}) { // 一, 上, 日
 			if (!renderer.has_glyph(character))

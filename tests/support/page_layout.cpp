@@ -245,8 +245,8 @@ void Typesetter::add_rule(common::PixelBox rule)
 	std::int32_t common::PixelBox::*const end = is_level ? &common::PixelBox::right : &common::PixelBox::bottom;
 	(is_level ? rule.bottom : rule.right) -= 1; // thinner than others
 	std::mt19937 random(static_cast<unsigned>(rule.left + rule.top));
-	std::uniform_int_distribution<std::int32_t> any_piece(layout.pixels_per_em / 2, 4 * layout.pixels_per_em);
-	std::uniform_int_distribution<std::int32_t> any_gap(2, layout.pixels_per_em / 2);
+	std::uniform_int_distribution<std::int32_t> any_piece(layout.pixels_per_em / 3, 3 * layout.pixels_per_em);
+	std::uniform_int_distribution<std::int32_t> any_gap(2, layout.pixels_per_em);
 	const std::int32_t end_of_rule = rule.*end;
 	for (std::int32_t place = rule.*begin; place < end_of_rule; place = rule.*end + any_gap(random)) {
 		rule.*begin = place;

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <limits>
 #include <map>
 #include <numeric>
 #include <optional>
@@ -66,6 +67,29 @@ void unite_overlapping(std::vector<CandidateCell>& cells)
 	}
 }
 
+// Ends the one where the other begins, when they share no more than a third of the smaller one.
+bool part_slight_overlap(CellExtent& a, CellExtent& b)
+{
+	constexpr std::int32_t min_ratio = 3;
+	CellExtent& first = a.begin <= b.begin ? a : b;
+	CellExtent& second = a.begin <= b.begin ? b : a;
+	if (first.end >= second.end || min_ratio * (first.end - second.begin) > std::min(first.length(), second.length()))
+		return false;
+	first.end = second.begin = std::midpoint(second.begin, first.end);
+	return true;
+}
+
+// Where no bars keep lines apart, those of unequal height may reach into one another.
+void part_overlapping_lines(std::vector<CandidateCell>& cells)
+{
+	for (auto cell = cells.begin(); cell != cells.end(); ++cell) {
+		for (auto other = cells.begin(); other != cell; ++other) {
+			if (overlap(cell->get_box(), other->get_box()) && !part_slight_overlap(cell->rows, other->rows))
+				part_slight_overlap(cell->columns, other->columns);
+		}
+	}
+}
+
 // The lines between the same two level bars, each a cell, by the upright bars beside them.
 using RuledBand = std::map<BarsAround, std::vector<CandidateCell>>;
 
@@ -92,6 +116,50 @@ std::size_t count_lines_of_cells(const RuledBand& band)
 	return std::all_of(band.begin(), band.end(), has_as_many) ? nb_lines : 0;
 }
 
+// Running text reaches from one side of its cell to the other, but for its last line.
+bool is_running_text(const RuledBand& band)
+{
+	constexpr double min_share = 0.8; // of the cell's width
+	std::size_t nb_lines = 0;
+	std::size_t nb_full = 0;
+	for (const auto& [columns, cells] : band) {
+		const std::int32_t width = *columns.behind - *columns.before;
+		nb_lines += cells.size() - 1;
+		const auto nb_full_of_cell =
+			std::ranges::count_if(cells, [&](const CandidateCell& line) { return line.columns.length() >= min_share * width; });
+		nb_full += std::min(static_cast<std::size_t>(nb_full_of_cell), cells.size() - 1);
+	}
+	return 2 * nb_full > nb_lines;
+}
+
+// The rows that the lines of several columns stand in, where a cell may be empty; 0 when they don't stand in rows.
+std::size_t count_unruled_rows(const RuledBand& band)
+{
+	constexpr double min_share = 0.8;        // of the rows, which the fullest column has
+	constexpr double min_filled_share = 0.5; // of the cells
+	std::vector<CellExtent> lines;
+	std::size_t nb_lines_of_fullest = 0;
+	for (const auto& [columns, cells] : band) {
+		nb_lines_of_fullest = std::max(nb_lines_of_fullest, cells.size());
+		for (const CandidateCell& cell : cells)
+			lines.push_back(cell.rows);
+	}
+	const auto get_middle = [](const CellExtent& line) { return std::midpoint(line.begin, line.end); };
+	std::ranges::sort(lines, {}, get_middle);
+	std::size_t nb_rows = 0;
+	std::int32_t end_of_row = std::numeric_limits<std::int32_t>::min();
+	for (const CellExtent& line : lines) {
+		if (get_middle(line) < end_of_row)
+			continue;
+		++nb_rows;
+		end_of_row = line.end;
+	}
+	const auto rows = static_cast<double>(nb_rows);
+	const bool are_rows = static_cast<double>(nb_lines_of_fullest) >= min_share * rows &&
+		static_cast<double>(lines.size()) >= min_filled_share * rows * static_cast<double>(band.size());
+	return are_rows && band.size() > 1 && !is_running_text(band) ? nb_rows : 0;
+}
+
 CandidateCell make_ruled_cell(const BarsAround& rows, const BarsAround& columns, const std::vector<CandidateCell>& cells)
 {
 	CandidateCell ruled{
@@ -104,17 +172,19 @@ CandidateCell make_ruled_cell(const BarsAround& rows, const BarsAround& columns,
 	return ruled;
 }
 
-}
-
-CandidateCell make_line_cell(const PageTableContext& context, const TableCandidate& candidate, std::int32_t line)
+// The text between the same four bars.
+struct RuledText
 {
-	const PixelBox box = deskewed_line_box(context.result, line, candidate.skew);
-	return {.lines = {line}, .rows = {.begin = box.top, .end = box.bottom}, .columns = {.begin = box.left, .end = box.right}};
-}
+	CandidateCell cell;
+	std::vector<CandidateCell> lines;
+};
 
-void add_cells_around_lines(const PageTableContext& context, TableCandidate& candidate)
+using RuledBands = std::map<BarsAround, RuledBand>;
+
+// The lines that have no bar at one side become cells.
+RuledBands take_lines_between_bars(const PageTableContext& context, TableCandidate& candidate)
 {
-	std::map<BarsAround, RuledBand> bands;
+	RuledBands bands;
 	for (const std::int32_t line : candidate.lines) {
 		CandidateCell cell = make_line_cell(context, candidate, line);
 		const std::int32_t x = std::midpoint(cell.columns.begin, cell.columns.end);
@@ -128,24 +198,69 @@ void add_cells_around_lines(const PageTableContext& context, TableCandidate& can
 		else
 			candidate.cells.push_back(std::move(cell));
 	}
-	bool has_rows_of_one_line = bands.size() == 1;
 	for (auto& [rows, band] : bands) {
 		for (auto& [columns, cells] : band)
 			unite_overlapping(cells);
-		has_rows_of_one_line = has_rows_of_one_line || count_lines_of_cells(band) == 1;
 	}
-	// A heading, the rows below it and their sum need no more rules. Vertical lines are no rows.
-	const bool may_lack_rules = has_rows_of_one_line && bands.size() <= 3 && context.direction != common::TextDirection::vertical;
+	return bands;
+}
+
+// A heading, the rows below it and their sum need no more rules.
+bool may_lack_rules(const RuledBands& bands)
+{
+	constexpr std::size_t max_bands = 3;
+	constexpr std::size_t surely_rows = 5; // no cell has so many lines that are no running text
+	const auto is_row = [](const auto& band) { return count_lines_of_cells(band.second) == 1; };
+	const auto has_many_rows = [](const auto& band) { return count_unruled_rows(band.second) >= surely_rows; };
+	return (bands.size() <= max_bands && (bands.size() == 1 || std::ranges::any_of(bands, is_row))) ||
+		std::ranges::any_of(bands, has_many_rows);
+}
+
+// Where a rule has a gap, others seem to pass beside it, and the text between them would lie over its neighbours: its lines are taken then.
+void add_ruled_cells(const std::vector<RuledText>& texts, std::vector<CandidateCell>& cells)
+{
+	std::vector<CandidateCell> ruled_cells;
+	std::vector<CandidateCell> lines;
+	for (const RuledText& text : texts) {
+		const PixelBox box = text.cell.get_box();
+		const auto lies_over = [&box](const CandidateCell& cell) { return overlap(cell.get_box(), box); };
+		if (std::ranges::count_if(texts, lies_over, &RuledText::cell) > 1 || std::ranges::any_of(cells, lies_over))
+			lines.insert(lines.end(), text.lines.begin(), text.lines.end());
+		else
+			ruled_cells.push_back(text.cell);
+	}
+	cells.insert(cells.end(), lines.begin(), lines.end());
+	part_overlapping_lines(cells);
+	unite_overlapping(cells);
+	cells.insert(cells.end(), ruled_cells.begin(), ruled_cells.end());
+}
+
+}
+
+CandidateCell make_line_cell(const PageTableContext& context, const TableCandidate& candidate, std::int32_t line)
+{
+	const PixelBox box = deskewed_line_box(context.result, line, candidate.skew);
+	return {.lines = {line}, .rows = {.begin = box.top, .end = box.bottom}, .columns = {.begin = box.left, .end = box.right}};
+}
+
+void add_cells_around_lines(const PageTableContext& context, TableCandidate& candidate)
+{
+	RuledBands bands = take_lines_between_bars(context, candidate);
+	if (bands.empty())
+		return;
+	const bool lacks_rules = context.direction != common::TextDirection::vertical && may_lack_rules(bands); // vertical lines are no rows
+	std::vector<RuledText> texts;
 	for (auto& [rows, band] : bands) {
 		// Equally many lines side by side are rows then, not texts of so many lines.
-		const bool has_unruled_rows = may_lack_rules && band.size() > 1 && count_lines_of_cells(band) > 2;
+		const bool has_unruled_rows = lacks_rules && band.size() > 1 && (count_lines_of_cells(band) > 2 || count_unruled_rows(band) > 2);
 		for (auto& [columns, cells] : band) {
 			if (!has_unruled_rows && sort_as_one_text(cells, get_line_direction(context, cells.front().lines.front())))
-				candidate.cells.push_back(make_ruled_cell(rows, columns, cells));
+				texts.push_back({make_ruled_cell(rows, columns, cells), cells});
 			else
 				candidate.cells.insert(candidate.cells.end(), cells.begin(), cells.end());
 		}
 	}
+	add_ruled_cells(texts, candidate.cells);
 }
 
 }

@@ -23,6 +23,15 @@ bool can_hold_text(const PixelBox& box, double character_size)
 	return thickness >= min_thickness * character_size && length >= min_length * character_size;
 }
 
+// What is shorter may be a letter of a heading, what is thicker a part of a photograph.
+bool is_bar(const PixelBox& box, double character_size)
+{
+	constexpr double min_length = 5.0; // in characters
+	constexpr double max_thickness = 3.0;
+	const auto [thickness, length] = std::minmax({box.width(), box.height()});
+	return length >= min_length * character_size && thickness <= max_thickness * character_size;
+}
+
 // White parts within a dark area
 struct Holes
 {
@@ -45,6 +54,20 @@ Holes find_holes(const common::ImageAsRuns& area)
 	return holes;
 }
 
+// Most characters and their parts have about the usual size. What is white in a photograph has any.
+bool are_alike(const std::vector<double>& sizes, double usual_size)
+{
+	constexpr double min_share = 0.6;
+	double sum = 0.0;
+	double sum_of_others = 0.0;
+	for (const double size : sizes) {
+		sum += size;
+		if (size < 0.4 * usual_size || size > 1.7 * usual_size)
+			sum_of_others += size;
+	}
+	return sum_of_others <= (1.0 - min_share) * sum;
+}
+
 // Strokes are thin for the size of their characters, and take a part of the area. The holes of a photograph are blots.
 bool look_like_text(const Holes& holes, const common::ImageAsRuns& area, double character_size)
 {
@@ -56,6 +79,8 @@ bool look_like_text(const Holes& holes, const common::ImageAsRuns& area, double 
 	if (holes.sizes.size() < 2 || share < min_share || share > max_share)
 		return false;
 	const double size = find_usual_size(holes.sizes);
+	if (!are_alike(holes.sizes, size))
+		return false;
 	std::size_t nb_runs = 0;
 	for (const common::RunRow& row : holes.image.rows)
 		nb_runs += row.size();
@@ -68,7 +93,6 @@ std::vector<PixelBox> clean_dark_areas(
 	common::ImageAsRuns& page, const common::Pool<AsianBasicSegmentedAtom>& components, double character_size)
 {
 	constexpr double min_density = 0.5;
-	constexpr double min_length_without_text = 5.0; // in characters; what is shorter may be a letter of a heading
 	std::vector<PixelBox> cleaned;
 	for (const auto& [component, in_use] : components.slots) {
 		const PixelBox box = to_int32(component.box);
@@ -79,7 +103,7 @@ std::vector<PixelBox> clean_dark_areas(
 			continue;
 		const Holes holes = find_holes(area);
 		const bool has_text = look_like_text(holes, area, character_size);
-		if (!has_text && std::max(box.width(), box.height()) < min_length_without_text * character_size)
+		if (!has_text && !is_bar(box, character_size))
 			continue;
 		page.subtract(area, box.left, box.top);
 		if (has_text)

@@ -128,18 +128,37 @@ std::vector<DashedRule> find_dashed_rules(
 	return rules;
 }
 
+// A corner of a dashed frame: it lies at the end of a rule in either direction.
+bool ends_rule(const common::Box& box, const DashedRule& rule, bool is_vertical)
+{
+	const Extent along = is_vertical ? vertical_extent(box) : horizontal_extent(box);
+	const Extent across = is_vertical ? horizontal_extent(box) : vertical_extent(box);
+	const double place = rule.front().across.middle();
+	const double reach = rule[1].along.last - rule[0].along.first; // a dash, a gap and the next dash
+	const bool is_at_end = gap(along, {rule.front().along.first, rule.back().along.last}) <= reach &&
+		(along.first < rule.front().along.first || along.last > rule.back().along.last);
+	return is_at_end && across.first - 1.0 <= place && place <= across.last + 1.0;
+}
+
 }
 
 void remove_dashed_rules(std::vector<std::int32_t>& atoms, const AsianBasicSegmentedText& text, double character_size)
 {
+	const std::vector<DashedRule> level_rules = find_dashed_rules(atoms, text, character_size, false);
+	const std::vector<DashedRule> upright_rules = find_dashed_rules(atoms, text, character_size, true);
 	std::set<std::int32_t> dashes;
-	for (const bool is_vertical : {false, true}) {
-		for (const DashedRule& rule : find_dashed_rules(atoms, text, character_size, is_vertical)) {
+	for (const auto* const rules : {&level_rules, &upright_rules}) {
+		for (const DashedRule& rule : *rules) {
 			for (const Dash& dash : rule)
 				dashes.insert(dash.atom);
 		}
 	}
-	std::erase_if(atoms, [&dashes](std::int32_t atom) { return dashes.contains(atom); });
+	const auto is_corner = [&](const common::Box& box) {
+		return std::max(box.width(), box.height()) <= character_size &&
+			std::ranges::any_of(level_rules, [&](const DashedRule& rule) { return ends_rule(box, rule, false); }) &&
+			std::ranges::any_of(upright_rules, [&](const DashedRule& rule) { return ends_rule(box, rule, true); });
+	};
+	std::erase_if(atoms, [&](std::int32_t atom) { return dashes.contains(atom) || is_corner(text.atoms[atom].box); });
 }
 
 }

@@ -99,7 +99,10 @@ private:
 
 	// The same for a whole page, which may have columns and tables
 	std::vector<FoundLine> find_page_lines(common::LanguageTag language, ocr::MetaData& metadata);
+	std::vector<std::int32_t> extract_text(
+		common::ImageAsRuns& page, ocr_rnn::TableBorders& rules, std::vector<common::PixelBox>& dark_areas, ocr::MetaData& metadata);
 	ocr_rnn::TableBorders take_out_rules(common::ImageAsRuns& page);
+	bool take_out_broken_rules(common::ImageAsRuns& page, double character_size, ocr_rnn::TableBorders& rules); // false without any
 	void use_cleaned_page(const common::ImageAsRuns& page);
 	std::vector<std::vector<std::int32_t>> take_out_turned_text(std::vector<std::vector<std::int32_t>>& zones,
 		const common::Image& page_image, double character_size, common::LanguageTag language) const;
@@ -108,6 +111,7 @@ private:
 		const std::vector<std::int32_t>& atoms, common::TextDirection direction, common::LanguageTag language) const;
 	std::vector<FoundLine> find_lines_of(
 		const std::vector<std::int32_t>& atoms, common::TextDirection direction, common::LanguageTag language) const;
+	static void join_lines_of_low_cell(std::vector<FoundLine>& lines, double character_size, common::TextDirection direction);
 	std::vector<FoundLine> part_columns(std::vector<FoundLine> lines, common::TextDirection direction, common::LanguageTag language) const;
 
 	// Their words and blobs

@@ -80,9 +80,9 @@ void remove_specks_beside_line(
 	std::vector<std::int32_t>& line, const AsianBasicSegmentedText& text, const CharacterSizes& sizes, common::TextDirection direction)
 {
 	constexpr double max_distance = 6.0; // in characters, of those that tell where the line is: it may be tilted
-	constexpr double margin = 0.2;       // in characters; the full stops of some columns lie beside them
 	constexpr double infinity = std::numeric_limits<double>::infinity();
 	const bool is_vertical = direction == common::TextDirection::vertical;
+	const double margin = is_vertical ? 0.25 * sizes.of_page() : 0.0; // full stops stand at the side of a column
 	const auto get_along = [&](const Box& box) { return is_vertical ? vertical_extent(box) : horizontal_extent(box); };
 	const auto get_across = [&](const Box& box) { return is_vertical ? horizontal_extent(box) : vertical_extent(box); };
 
@@ -101,8 +101,7 @@ void remove_specks_beside_line(
 				band = {std::min(band.first, get_across(character).first), std::max(band.last, get_across(character).last)};
 		}
 		const double middle = get_across(box).middle();
-		const double reach = is_vertical ? margin * sizes.of_page() : 0.0;
-		return middle < band.first - reach || middle > band.last + reach;
+		return middle < band.first - margin || middle > band.last + margin;
 	});
 }
 

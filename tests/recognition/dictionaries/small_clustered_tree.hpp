@@ -15,7 +15,8 @@ constexpr int nb_small_components = 10;
 
 inline std::vector<std::int32_t> make_components(std::int32_t level)
 {
-	return std::vector<std::int32_t>(nb_small_components, level);
+	std::vector<std::int32_t> components(nb_small_components, level);
+	return components;
 }
 
 struct SmallCluster

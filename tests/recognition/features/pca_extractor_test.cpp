@@ -84,7 +84,7 @@ TEST(PcaExtractorTest, OlderFilesHoldTheOtherExtractorAlone)
 	for (const std::string& file : {" version=\"0\">" + sub_extractor,
 			 " version=\"1\">" + sub_extractor + "<serialize_matrix_container>0</serialize_matrix_container>",
 			 " version=\"1\">" + sub_extractor + "<serialize_matrix_container>1</serialize_matrix_container>" + container}) {
-		const std::string text = "\n\n\n<extractor" + file + "</extractor><next>77</next>";
+		const std::string text = std::string("\n\n\n<extractor").append(file).append("</extractor><next>77</next>");
 		const common::LoaderRegistry registry = common::make_loader_registry();
 		common::VexaSerializeReaderXml reader(text, registry);
 		FeatureExtractorWithPCA extractor;

@@ -73,6 +73,7 @@ TEST(RefCountedPool, GivesBackTheMemoryOfManyElementsAndGoesOn)
 	const std::ptrdiff_t nb_blocks_before = nb_blocks;
 	for (int round = 0; round < 2; ++round) {
 		std::vector<Handle> handles;
+		handles.reserve(10'000);
 		for (int i = 0; i < 10'000; ++i)
 			handles.push_back(pool.make_handle(i));
 		EXPECT_EQ(pool[handles[9'999]], 9'999);

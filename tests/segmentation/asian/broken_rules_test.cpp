@@ -1,0 +1,96 @@
+#include "segmentation/asian/broken_rules.hpp"
+
+#include "segmentation/asian/page_rules.hpp"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::int32_t size = 750;
+constexpr std::int32_t first = 50; // this, `last` and `pitch`: of the rules of a table of three by three cells
+constexpr std::int32_t last = 650;
+constexpr std::int32_t pitch = 200;
+constexpr double character_size = 30.0;
+
+using common::PixelBox;
+
+void draw(common::BasicImage& page, const PixelBox& box)
+{
+	for (std::int32_t y = box.top; y < box.bottom; ++y) {
+		for (std::int32_t x = box.left; x < box.right; ++x)
+			page.set_pixel(x, y, 1);
+	}
+}
+
+// From `begin` to `end`, sinking by a pixel in 100.
+void draw_pieces(common::BasicImage& page, bool is_upright, std::int32_t place, std::int32_t begin, std::int32_t end, std::int32_t length)
+{
+	constexpr std::int32_t gap = 20;
+	for (std::int32_t start = begin; start < end; start += length + gap) {
+		const std::int32_t stop = std::min(start + length, end);
+		const std::int32_t across = is_upright ? place - start / 100 : place + start / 100;
+		draw(page, is_upright ? PixelBox{across + 2, stop, across, start} : PixelBox{stop, across + 2, start, across});
+	}
+}
+
+TEST(BrokenRules, AreFoundWhereTheyMakeATable)
+{
+	const struct
+	{
+		const char* name;
+		std::int32_t length_of_piece;
+		bool has_joined_cells;
+		std::size_t nb_level;
+		std::size_t nb_upright;
+	} cases[] = {
+		{"a table", 70, false, 4, 4},
+		{"one with two cells joined", 70, true, 4, 5},
+		{"strokes of characters that lie in line", 24, false, 0, 0},
+	};
+	for (const auto& [name, length, has_joined_cells, nb_level, nb_upright] : cases) {
+		SCOPED_TRACE(name);
+		common::BasicImage image(size, size, common::ImageKind::bitonal);
+		for (std::int32_t place = first; place <= last; place += pitch) {
+			draw_pieces(image, false, place, first, last, length);
+			if (has_joined_cells && place == first + pitch) {
+				draw_pieces(image, true, place, first, first + pitch, length);
+				draw_pieces(image, true, place, first + 2 * pitch, last, length);
+			} else {
+				draw_pieces(image, true, place, first, last, length);
+			}
+		}
+		const common::ImageAsRuns page(image);
+		ocr_rnn::TableBorders rules;
+		EXPECT_EQ(ocr_asian::add_broken_rules(rules, page, character_size), nb_level > 0);
+		ASSERT_EQ(rules.size(), nb_level > 0 ? 1U : 0U);
+		if (rules.empty())
+			continue;
+		EXPECT_EQ(rules.front().horizontal.size(), nb_level);
+		EXPECT_EQ(rules.front().vertical.size(), nb_upright);
+		for (const ocr_rnn::BorderSegment& rule : rules.front().horizontal)
+			EXPECT_GT(rule.length(), last - first - character_size);
+
+		common::ImageAsRuns rest = page;
+		rest.subtract(ocr_rnn::render_table_borders(rules, size, size), 0, 0);
+		EXPECT_LT(rest.count_black_pixels(), page.count_black_pixels() / 50);
+	}
+}
+
+TEST(BrokenRules, LeaveAWholeTableAsItIs)
+{
+	common::BasicImage image(size, size, common::ImageKind::bitonal);
+	for (std::int32_t place = first; place <= last; place += pitch) {
+		draw(image, {last, place + 3, first, place});
+		draw(image, {place + 3, last, place, first});
+	}
+	draw(image, {first + 2, last + 70, first, last + 30}); // a stroke of the text below it, in line with a rule
+	common::ImageAsRuns page(image);
+	ocr_rnn::TableBorders rules = ocr_asian::find_page_rules(page);
+	page.subtract(ocr_rnn::render_table_borders(rules, size, size), 0, 0);
+	EXPECT_FALSE(ocr_asian::add_broken_rules(rules, page, character_size));
+	EXPECT_EQ(ocr_asian::list_bars(rules).size(), 8U);
+}
+
+}
