@@ -3,6 +3,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstddef>
+#include <random>
+
 namespace {
 
 using common::BasicImage;
@@ -32,7 +36,7 @@ TEST(DamagedPrintTest, ASpeckBlackensSoManyMorePixels)
 	page.get_row(10)[10] = 0;
 	std::mt19937 random(1);
 	sample::add_speck(page, {10, 10}, 9, random);
-	EXPECT_EQ(std::count(page.get_data(), page.get_data() + 20 * page.get_bytes_per_line(), 0), 1 + 9);
+	EXPECT_EQ(std::count(page.get_data(), page.get_data() + std::ptrdiff_t{20} * page.get_bytes_per_line(), 0), 1 + 9);
 }
 
 }
