@@ -180,7 +180,9 @@ PixelBox find_photograph(const CellMap& ink, const PixelBox& area)
 		box.top = area.top;
 	if (has_white_lanes(ink, {box.right, box.bottom, box.left, area.bottom}))
 		box.bottom = area.bottom;
-	return box;
+	// Text that stands so close that no lane is white would go with it.
+	const bool takes_the_page = 2 * std::int64_t{box.width()} * box.height() > std::int64_t{ink.width} * ink.height;
+	return takes_the_page ? area : box;
 }
 
 // Others are frames, and the dark edges of a copy, with text between their sides.
