@@ -1,5 +1,6 @@
 #include "page/table/blocks/bar_blocks.hpp"
 
+#include "page/table/blocks/parallel_blocks.hpp"
 #include "tests/page/page_of_lines.hpp"
 
 #include <gtest/gtest.h>
@@ -10,6 +11,14 @@
 namespace {
 
 using namespace test_support;
+
+ocr::BlockLineSet make_set(const PageOfLines& page)
+{
+	std::vector<std::int32_t> lines;
+	for (const std::int32_t line : page.lines_of(page.first_zone))
+		lines.push_back(line);
+	return ocr::build_block_lines(page, lines, 0.0);
+}
 
 // Three level rules, 800 pixels long. Two cells stand between the upper two.
 TEST(BarBlocksTest, RulesPartWhereNoRowsStandBetweenThem)
@@ -51,10 +60,7 @@ TEST(BarBlocksTest, RulesPartWhereNoRowsStandBetweenThem)
 		lines.insert(lines.end(), c.lines.begin(), c.lines.end());
 		const PageOfLines page(
 			lines, {rule({200, 100}, {1000, 100}), rule({200, 200}, {1000, 200}), rule({200, c.last_rule}, {1000, c.last_rule})});
-		std::vector<std::int32_t> ids;
-		for (const std::int32_t line : page.lines_of(page.first_zone))
-			ids.push_back(line);
-		const ocr::BlockLineSet set = ocr::build_block_lines(page, ids, 0.0);
+		const ocr::BlockLineSet set = make_set(page);
 		ocr::TableBlock block = ocr::make_bar_block(set, 0);
 		take_bar(set, block, 1);
 		take_bar(set, block, 2);
@@ -63,6 +69,27 @@ TEST(BarBlocksTest, RulesPartWhereNoRowsStandBetweenThem)
 		EXPECT_EQ(block.bars.size(), c.is_parted ? 2 : 3) << c.what;
 		EXPECT_TRUE(!lower || lower->bars == std::vector<std::int32_t>{2}) << c.what;
 	}
+}
+
+// How many bars a table of four cells has when its rules reach from 200 to 1000, and the second one from `first` to `last`.
+TEST(BarBlocksTest, RulesOfATableAreAligned)
+{
+	const auto count_bars = [](int first, int last) {
+		std::vector<LineOfText> cells;
+		for (const int top : {130, 230})
+			for (const int left : {300, 600})
+				cells.push_back({u"表", box_at(left, top, 100, 40)});
+		const PageOfLines page(cells, {rule({200, 100}, {1000, 100}), rule({first, 200}, {last, 200}), rule({200, 300}, {1000, 300})});
+		ocr::BlockLineSet set = make_set(page);
+		const std::vector<ocr::TableBlock> tables = detect_parallel_blocks(set, {0, 1, 2}, common::DebugLog());
+		return tables.size() == 1 ? tables.front().bars.size() : 0;
+	};
+	EXPECT_EQ(count_bars(209, 991), 3);
+	EXPECT_EQ(count_bars(210, 1000), 2);
+	EXPECT_EQ(count_bars(200, 980), 2);
+	EXPECT_EQ(count_bars(200, 1010), 3);
+	EXPECT_EQ(count_bars(200, 1011), 0); // a longer one ends the table
+	EXPECT_EQ(count_bars(189, 1000), 0);
 }
 
 }
