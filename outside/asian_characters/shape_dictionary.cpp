@@ -1,6 +1,7 @@
 #include "shape_dictionary.hpp"
 
 #include "checksum.hpp"
+#include "foundation/util/low_values.hpp"
 #include "recognition/wide_vectors.hpp"
 
 #include <algorithm>
@@ -68,9 +69,8 @@ std::vector<ShapeMatch> ShapeDictionary::find_nearest(const GlyphShape& shape, s
 	const std::uint16_t limit = find_limit(differences);
 
 	std::vector<ShapeMatch> matches;
-	for (std::size_t i = 0; i < glyphs.size(); ++i)
-		if (differences[i] < limit)
-			matches.push_back({.difference = get_difference(shape, glyphs[i].shape), .code = glyphs[i].code});
+	common::for_each_below(limit, differences,
+		[&](std::size_t i) { matches.push_back({.difference = get_difference(shape, glyphs[i].shape), .code = glyphs[i].code}); });
 	const auto end = matches.begin() + static_cast<std::ptrdiff_t>(std::min(count, matches.size()));
 	std::ranges::partial_sort(matches, end, {}, &ShapeMatch::difference);
 	matches.erase(end, matches.end());
