@@ -216,6 +216,8 @@ BookPage BookPrinter::print(unsigned number, const PageStyle& style) const
 	page.image = test_support::relight(page.image, style.tones);
 	if (style.condition == Condition::scan)
 		page.image = test_support::scan(page.image, 0.0, 0.0, style.noise);
+	if (style.trouble == Trouble::watermark)
+		add_watermark(page.image, number);
 	page.image.force_resolution_in_range(sheet.resolution, sheet.resolution);
 	return page;
 }

@@ -20,7 +20,8 @@ enum class Trouble : std::uint8_t
 	heading,      // in a horizontal line over two columns, or over two tiers of vertical text
 	small_print,  // of 7 points below text of the usual size, at 200 dpi
 	tilt,         // by 1 to 2 degrees
-	photocopy     // ink that is spread by a pixel, and specks
+	photocopy,    // ink that is spread by a pixel, and specks
+	watermark     // large grey characters across the text, in black dots
 };
 
 struct NamedTrouble
@@ -38,5 +39,6 @@ void draw_rectangle(common::BasicImage& page, const common::PixelBox& box, std::
 void draw_arrow(common::BasicImage& page, common::BasicPoint<std::int32_t> start, common::BasicPoint<std::int32_t> end); // level or upright
 void darken_edges(common::BasicImage& page, unsigned number);
 void photocopy(common::BasicImage& page, unsigned number);
+void add_watermark(common::BasicImage& page, unsigned number);
 
 }
