@@ -15,7 +15,6 @@ namespace {
 
 using common::ImageAsRuns;
 using common::PixelBox;
-using common::Run;
 using common::RunRow;
 
 // The page in squares, each with its white pixels that lie between two black ones. Dots and hatches have far more of them than text.
