@@ -28,14 +28,18 @@ struct RowEnd
 
 using Column = std::vector<RowEnd>;
 
+// Also with a short unit: 1200円, 3 cups
 bool is_number(std::u16string_view text)
 {
+	constexpr std::size_t max_length_with_unit = 5;
 	constexpr std::u16string_view digits = u"0123456789０１２３４５６７８９";
 	constexpr std::u16string_view words = u"〇一二三四五六七八九十百千";
 	const auto is_one_of = [](std::u16string_view set) {
 		return [set](char16_t character) { return set.find(character) != std::u16string_view::npos; };
 	};
-	return 2 * std::ranges::count_if(text, is_one_of(digits)) >= std::ssize(text) || std::ranges::all_of(text, is_one_of(words));
+	const std::ptrdiff_t nb_digits = std::ranges::count_if(text, is_one_of(digits));
+	return 2 * nb_digits >= std::ssize(text) || (nb_digits > 0 && text.size() <= max_length_with_unit) ||
+		std::ranges::all_of(text, is_one_of(words));
 }
 
 const PlacedLine* find_line_before(const std::vector<PlacedLine>& lines, const PlacedLine& line)
@@ -49,14 +53,13 @@ const PlacedLine* find_line_before(const std::vector<PlacedLine>& lines, const P
 	return nearest;
 }
 
-// Short lines that stand one below another. `lines` are sorted from the top.
+// Lines that stand one below another, each with text before it. `lines` are sorted from the top.
 std::vector<Column> find_columns(const std::vector<PlacedLine>& lines)
 {
-	constexpr std::size_t max_length = 12;
 	constexpr double max_distance = 5.0; // in heights
 	std::vector<Column> columns;
 	for (const PlacedLine& line : lines) {
-		const PlacedLine* const before = line.text.size() <= max_length ? find_line_before(lines, line) : nullptr;
+		const PlacedLine* const before = find_line_before(lines, line);
 		if (before == nullptr)
 			continue;
 		const auto goes_on = [&](const Column& column) {

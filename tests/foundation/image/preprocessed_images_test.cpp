@@ -118,7 +118,7 @@ TEST(BinarizedImageTest, BlurredWhiteStrokesOnDarkGroundAreAsThickAsBlackOnes)
 		return common::count_black_pixels(common::BoxedImage(binarized, to_double(text)));
 	};
 	const std::int32_t nb_expected = count_black_pixels(page);
-	EXPECT_NEAR(text.width() * text.height() - count_black_pixels(inverted), nb_expected, nb_expected / 20);
+	EXPECT_NEAR(text.width() * text.height() - count_black_pixels(inverted), nb_expected, 0.05 * nb_expected);
 }
 
 TEST(BinarizedImageTest, SolidAreasStayBlackAndTintedOnesWhite)
