@@ -162,6 +162,8 @@ void draw_trouble(common::BasicImage& image, const Sheet& sheet, Trouble trouble
 	draw_diagram(image, sheet.picture_boxes);
 	if (sheet.dashed_frame)
 		draw_rectangle(image, *sheet.dashed_frame, dash);
+	for (const common::PixelBox& area : sheet.dark_areas)
+		invert(image, area);
 	if (trouble == Trouble::photocopy)
 		photocopy(image, number);
 }

@@ -111,6 +111,8 @@ private:
 		const std::vector<std::int32_t>& atoms, common::TextDirection direction, common::LanguageTag language) const;
 	std::vector<FoundLine> find_lines_of(
 		const std::vector<std::int32_t>& atoms, common::TextDirection direction, common::LanguageTag language) const;
+	std::vector<FoundLine> take_out_stamps(
+		std::vector<FoundLine> lines, double character_size, common::TextDirection direction, common::LanguageTag language) const;
 	static void join_lines_of_low_cell(std::vector<FoundLine>& lines, double character_size, common::TextDirection direction);
 	std::vector<FoundLine> part_columns(std::vector<FoundLine> lines, common::TextDirection direction, common::LanguageTag language) const;
 
