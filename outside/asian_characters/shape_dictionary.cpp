@@ -1,6 +1,8 @@
 #include "shape_dictionary.hpp"
 
 #include "checksum.hpp"
+#include "foundation/util/low_values.hpp"
+#include "recognition/wide_vectors.hpp"
 
 #include <algorithm>
 #include <cstdlib>
@@ -26,18 +28,21 @@ RoughShape make_rough(const GlyphShape& shape)
 	return rough;
 }
 
-std::uint16_t get_difference(const RoughShape& a, const RoughShape& b)
+WITH_WIDE_VECTORS void measure_differences(
+	const RoughShape& shape, const RoughShape* known_shapes, std::uint16_t* differences, std::size_t count)
 {
-	std::int32_t difference = 0;
-	for (std::size_t i = 0; i < a.size(); ++i)
-		difference += std::abs(a[i] - b[i]);
-	return static_cast<std::uint16_t>(difference);
+	for (std::size_t i = 0; i < count; ++i) {
+		std::int32_t difference = 0;
+		for (std::size_t j = 0; j < shape.size(); ++j)
+			difference += std::abs(shape[j] - known_shapes[i][j]);
+		differences[i] = static_cast<std::uint16_t>(difference);
+	}
 }
 
-// Below it are the glyphs that are worth an exact look, some 200.
+// Below it are the glyphs that are worth an exact look, some 100.
 std::uint16_t find_limit(const std::vector<std::uint16_t>& differences)
 {
-	constexpr int nb_wanted = 200;
+	constexpr int nb_wanted = 100;
 	constexpr std::size_t step = 16;
 	std::array<int, 255 * std::tuple_size_v<RoughShape> / step + 1> counts{};
 	for (const std::uint16_t difference : differences)
@@ -60,13 +65,12 @@ std::vector<ShapeMatch> ShapeDictionary::find_nearest(const GlyphShape& shape, s
 {
 	const RoughShape rough = make_rough(shape);
 	std::vector<std::uint16_t> differences(rough_shapes.size());
-	std::ranges::transform(rough_shapes, differences.begin(), [&](const RoughShape& known) { return get_difference(rough, known); });
+	measure_differences(rough, rough_shapes.data(), differences.data(), differences.size());
 	const std::uint16_t limit = find_limit(differences);
 
 	std::vector<ShapeMatch> matches;
-	for (std::size_t i = 0; i < glyphs.size(); ++i)
-		if (differences[i] < limit)
-			matches.push_back({.difference = get_difference(shape, glyphs[i].shape), .code = glyphs[i].code});
+	common::for_each_below(limit, differences,
+		[&](std::size_t i) { matches.push_back({.difference = get_difference(shape, glyphs[i].shape), .code = glyphs[i].code}); });
 	const auto end = matches.begin() + static_cast<std::ptrdiff_t>(std::min(count, matches.size()));
 	std::ranges::partial_sort(matches, end, {}, &ShapeMatch::difference);
 	matches.erase(end, matches.end());

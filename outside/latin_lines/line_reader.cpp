@@ -103,6 +103,13 @@ bool is_blot(const ReadLetter& letter, Pix* line)
 	return nb_black > 0.95 * letter.box.width() * letter.box.height();
 }
 
+// The longest line on a sheet of newspaper has half of this. Tesseract may take minutes for a row of dots that is longer.
+bool can_be_read(Pix* line)
+{
+	constexpr l_int32 max_length = 150; // in heights
+	return pixGetWidth(line) <= max_length * pixGetHeight(line);
+}
+
 // A speck between two words is read as a full stop. What a scanner blurs has none.
 PixOwner remove_specks(PixOwner line)
 {
@@ -119,7 +126,7 @@ std::vector<ReadLetter> read_line(tesseract::TessBaseAPI& engine, const PixOwner
 	constexpr l_int32 border = 10; // without it letters at the edge are misread
 	const WithoutThreads without_threads;
 	const PixOwner framed = remove_specks(PixOwner(pixAddBlackOrWhiteBorder(line.get(), border, border, border, border, L_GET_WHITE_VAL)));
-	if (!framed)
+	if (!framed || !can_be_read(line.get()))
 		return {};
 	engine.SetVariable("tessedit_char_whitelist", allowed_characters.c_str());
 	engine.SetImage(framed.get());

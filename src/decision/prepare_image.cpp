@@ -83,7 +83,7 @@ void write_debug_images(const PreparedPage& page, const DecisionEngineSettings& 
 	common::create_directories(path.parent_path());
 	common::write_tiff_with_image_io(common::BasicImage(*page.binarized), path);
 	if (settings.deskew_image)
-		common::write_png_with_image_io(common::BasicImage(*page.grey), path.replace_extension(".png"));
+		common::write_png_with_image_io(common::GreyLevelImage(*page.binarized), path.replace_extension(".png"));
 }
 
 }
@@ -118,7 +118,6 @@ PreparedPage prepare_read_image(
 		prepared.binarized = std::make_shared<common::BasicImage>(enlarge_small_print(small, bits, functions, get_binarization(settings)));
 		prepared.scale = 2.0;
 	}
-	prepared.grey = std::make_shared<common::GreyLevelImage>(*prepared.binarized);
 	if (settings.print_binarized_image)
 		write_debug_images(prepared, settings);
 	return prepared;

@@ -14,8 +14,7 @@ struct DecisionEngineSettings;
 struct PreparedPage
 {
 	std::shared_ptr<const common::Image> binarized{}; // the source itself when nothing had to be done
-	std::shared_ptr<const common::Image> grey{};      // the same pixels
-	std::shared_ptr<const common::Image> page{};      // the same before it was binarised; null when that is bitonal
+	std::shared_ptr<const common::Image> page{};      // the same before it was binarised; null when the source is bitonal
 	double scale = 1.0;                               // of the images; small print is read at twice the size
 	common::Box box{};                                // of the page before it was turned
 	double angle = 0.0;                               // of that turn, clockwise, in radians

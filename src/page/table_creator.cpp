@@ -33,8 +33,10 @@ void find_tables(PageTableContext& context)
 		if (candidate.is_table)
 			create_table_cells(context, candidate);
 	}
-	find_parallel_blocks_along_rules(context);
-	find_table_blocks_in_free_lines(context);
+	if (context.direction != common::TextDirection::vertical) { // vertical lines stand side by side as cells do
+		find_parallel_blocks_along_rules(context);
+		find_table_blocks_in_free_lines(context);
+	}
 
 	context.candidates.remove_if([](const TableCandidate& candidate) {
 		return !candidate.is_table || candidate.rows.rules.size() < 2 || candidate.columns.rules.size() < 2 || candidate.cells.empty();

@@ -225,7 +225,7 @@ void FittedSingleBlobResult2::compute_calibrated_probas(
 	const double first_proba = logistic_function(has_a_solution, best_distance);
 	for (std::int32_t id = first; id != -1; id = inner->get_next_alternative(id)) {
 		const double gap = inner->get_distance_to_model(id) - best_distance;
-		const double proba = gap == 0.0 ? first_proba : first_proba * scaled_exponential(is_best_solution, gap);
+		const double proba = gap == 0.0 ? first_proba : std::min(first_proba * scaled_exponential(is_best_solution, gap), 1.0);
 		const auto index = static_cast<std::size_t>(id);
 		if (index >= probas.size())
 			probas.resize(index + 1);

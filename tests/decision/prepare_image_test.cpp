@@ -49,7 +49,7 @@ BasicImage make_page(std::int32_t height, std::int32_t width, ImageKind kind)
 	return page;
 }
 
-TEST(PrepareReadImage, MakesABitonalAndAGreyPageOfEveryKind)
+TEST(PrepareReadImage, MakesABitonalPageOfEveryKind)
 {
 	for (const ImageKind kind : {ImageKind::bitonal, ImageKind::grey, ImageKind::colour}) {
 		for (const double scale : {1.0, 0.5}) {
@@ -59,14 +59,10 @@ TEST(PrepareReadImage, MakesABitonalAndAGreyPageOfEveryKind)
 			const BasicImage source = make_page(200, 301, kind);
 			const ocr::PreparedPage page = prepare(source, settings);
 			const std::int32_t width = scale == 1.0 ? 301 : 150; // truncated
-			for (const common::Image* image : {page.binarized.get(), page.grey.get()}) {
-				EXPECT_EQ(image->get_width(), width);
-				EXPECT_EQ(image->get_height(), scale * 200);
-			}
+			EXPECT_EQ(page.binarized->get_width(), width);
+			EXPECT_EQ(page.binarized->get_height(), scale * 200);
 			EXPECT_EQ(page.binarized->get_type(), ImageKind::bitonal);
 			EXPECT_EQ(page.binarized->get_pixel(width / 2, 50), scale == 1.0 ? 0U : 1U);
-			EXPECT_EQ(page.grey->get_type(), ImageKind::grey);
-			EXPECT_EQ(page.grey->get_pixel(width / 2, 50), scale == 1.0 ? 255U : 0U);
 			EXPECT_EQ(page.binarized.get() == &source, kind == ImageKind::bitonal && scale == 1.0);
 		}
 	}

@@ -247,6 +247,34 @@ TEST(TableCreatorTest, VerticalTextBesideATableStaysInAZoneOfItsOwn)
 	EXPECT_EQ(directions, (std::vector{horizontal, vertical, horizontal}));
 }
 
+TEST(TableCreatorTest, AFrameWithARuledHeadingHoldsATable)
+{
+	const Table table = {.cells = {{u"aa", u"bb", u"cc"}, {u"dd", u"ee", u"ff"}, {u"gg", u"hh", u"ii"}}};
+	std::vector<LineOfText> lines;
+	table.add_lines(lines);
+	const auto level = [&](std::size_t row) { return rule({table.x(0), table.y(row)}, {table.x(3), table.y(row)}); };
+	const auto upright = [&](std::size_t column) { return rule({table.x(column), table.y(0)}, {table.x(column), table.y(3)}); };
+	PageOfLines page(lines, {level(0), level(1), level(3), upright(0), upright(3)});
+	make_tables(page);
+	ASSERT_EQ(page.get_nb_table_zones(), 1);
+	EXPECT_EQ(describe_table(page, page.get_first_table_zone(0)),
+		"0 0 aa; 0 1 bb; 0 2 cc; \n1 0 dd; 1 1 ee; 1 2 ff; \n2 0 gg; 2 1 hh; 2 2 ii; \n");
+}
+
+TEST(TableCreatorTest, TiersOfVerticalTextAreNoRows)
+{
+	std::vector<LineOfText> lines;
+	std::vector<StraightLine> rules;
+	for (int tier = 0; tier < 4; ++tier) {
+		for (int column = 0; column < 12; ++column)
+			lines.push_back({u"column of text", box_at(2000 - 70 * column, 200 + 600 * tier, 40, 560)});
+		rules.push_back(rule({1200, 780 + 600 * tier}, {2060, 780 + 600 * tier}));
+	}
+	PageOfLines page(lines, rules, common::TextDirection::vertical);
+	make_tables(page);
+	EXPECT_EQ(page.get_nb_table_zones(), 0);
+}
+
 TEST(TableCreatorTest, APageWithoutTablesStaysAsItIs)
 {
 	PageOfLines page({{u"one line of text", box_at(200, 100, 1800, 35)}, {u"and the next one", box_at(200, 160, 1800, 35)}},

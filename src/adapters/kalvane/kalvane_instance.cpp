@@ -80,8 +80,7 @@ KalvaneCharacter take_character(RecordReader& records, int nb_candidates)
 		.box = {record.left + record.width, record.top + record.height, record.left, record.top},
 	};
 	for (int i = 0; i < nb_candidates; ++i)
-		if (const auto candidate = records.take<KalvaneCandidateRecord>(); candidate.code != 0)
-			character.candidates.push_back(candidate);
+		character.candidates.push_back(records.take<KalvaneCandidateRecord>());
 	return character;
 }
 

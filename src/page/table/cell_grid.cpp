@@ -43,9 +43,9 @@ void collect_bars(const PageTableContext& context, TableCandidate& candidate)
 		const common::BasicPoint<std::int32_t>& start = line.start_point;
 		const common::BasicPoint<std::int32_t>& end = line.end_point;
 		if (is_horizontal(line))
-			candidate.rows.bars.push_back({start.x, end.x, std::midpoint(start.y, end.y), line.thickness});
+			candidate.rows.bars.push_back({start.x, end.x, (start.y + end.y) / 2, line.thickness});
 		else
-			candidate.columns.bars.push_back({start.y, end.y, std::midpoint(start.x, end.x), line.thickness});
+			candidate.columns.bars.push_back({start.y, end.y, (start.x + end.x) / 2, line.thickness});
 	}
 	align_bars(candidate.rows.bars);
 	align_bars(candidate.columns.bars);
@@ -160,7 +160,7 @@ void split_cells_on_column_rules(PageTableContext& context, TableCandidate& cand
 				continue;
 			candidate.cells[i] = make_line_cell(context, candidate, line);
 			candidate.cells.push_back(make_line_cell(context, candidate, new_line));
-			candidate.lines.push_back(new_line);
+			add_cut_off_line(context, candidate, line, new_line);
 			++nb_splittings;
 		}
 	}

@@ -72,12 +72,17 @@ void split_lines_of_table(PageTableContext& context, TableCandidate& candidate)
 			context.result.split_line_at_gap(line, common::to_int32(std::max(height, candidate.line_height) * 1.2));
 		if (new_line < 0)
 			continue;
-		candidate.lines.push_back(new_line);
-		if (context.turned_lines.contains(line))
-			context.turned_lines.insert(new_line);
+		add_cut_off_line(context, candidate, line, new_line);
 		++nb_splittings;
 	}
 	dump_splittings(context, candidate, "Number of line splittings: ", nb_splittings);
+}
+
+void add_cut_off_line(PageTableContext& context, TableCandidate& candidate, std::int32_t line, std::int32_t new_line)
+{
+	candidate.lines.push_back(new_line);
+	if (context.turned_lines.contains(line))
+		context.turned_lines.insert(new_line);
 }
 
 }

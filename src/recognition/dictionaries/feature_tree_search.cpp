@@ -46,18 +46,40 @@ const OptimizedSingleCharacterProperties& accurate_form(const FeatureTree& tree,
 	return (*tree.all_accurate_elems)[static_cast<std::size_t>(&model - tree.all_fast_elems->data())];
 }
 
+// The models of a large dictionary lie far apart in memory. It takes less time to fetch some while others are measured.
+void fetch(const FastSingleCharacterProperties& model)
+{
+	__builtin_prefetch(model.compressed_rows.data());
+}
+
+void fetch(const OptimizedSingleCharacterProperties& model)
+{
+	constexpr std::size_t cache_line = 64;
+	for (const std::vector<std::uint8_t>* bytes : {&model.average_bytes, &model.sqrt_inverse_covariance_matrix_diag_bytes})
+		for (std::size_t i = 0; i < bytes->size(); i += cache_line)
+			__builtin_prefetch(bytes->data() + i);
+}
+
 template <class Model, class Distance>
 void search_in_characters(const FeatureTree& tree, const std::vector<Model>& models, const std::vector<RotatableChar>& characters,
 	const Distance& distance, NearestModelsHeap<Model>& nearest)
 {
+	std::vector<const Model*> found_models;
+	found_models.reserve(characters.size());
 	for (const RotatableChar character : characters) {
 		const auto found = tree.value_to_index.find(character);
 		if (found == tree.value_to_index.end())
 			continue;
 		for (const std::int32_t position : found->second) {
-			const Model& model = models[static_cast<std::size_t>(position)];
-			nearest.insert(distance(model), model);
+			found_models.push_back(&models[static_cast<std::size_t>(position)]);
+			__builtin_prefetch(found_models.back());
 		}
+	}
+	constexpr std::size_t nb_ahead = 2;
+	for (std::size_t i = 0; i < found_models.size(); ++i) {
+		if (i + nb_ahead < found_models.size())
+			fetch(*found_models[i + nb_ahead]);
+		nearest.insert(distance(*found_models[i]), *found_models[i]);
 	}
 }
 

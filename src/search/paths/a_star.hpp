@@ -22,6 +22,7 @@ public:
 	const AverageProba& get_cost(const NodeHandle& node) const { return nodes.at(node).cost; }
 	NodeHandle get_parent_node(const NodeHandle& node) const; // of the start node itself; empty for a node not reached
 	ArcHandle get_parent_arc(const NodeHandle& node) const;   // the best one from the parent; empty for the start node
+	std::int64_t get_nb_weighed_arcs() const { return nb_weighed_arcs; }
 
 private:
 	friend class AStarShortestPath;
@@ -39,11 +40,12 @@ private:
 	NodeMap<NodeData> nodes;
 	AverageProba best_weight;
 	NodeHandle best_end_node;
+	std::int64_t nb_weighed_arcs = 0;
 };
 
 struct SearchLimits
 {
-	std::int32_t nb_lines = 1; // of the text: each gives the search more time
+	std::int64_t max_nb_arcs = 30'000; // that are weighed before the search hurries to the end
 	common::CancelCheck cancel_check{};
 };
 

@@ -39,8 +39,11 @@ public:
 	MappedDistanceToEnd(const DistanceToEndMap& step1_distances, const MapToOriginalDecisionGraph& composition_map) :
 		distances(step1_distances), map(composition_map)
 	{}
-	AverageProba get_distance_to_end(const NodeHandle& node) const override { return distances.get_distance_to_end(get_place(node)); }
-	NodeHandle get_place(const NodeHandle& node) const override { return map.map_to_original_node(node); }
+	AverageProba get_distance_to_end(const NodeHandle& node) const override
+	{
+		return distances.get_distance_to_end(map.map_to_original_node(node));
+	}
+	NodeHandle get_place(const NodeHandle& node) const override { return map.map_to_decision_node(node); }
 
 private:
 	const DistanceToEndMap& distances;

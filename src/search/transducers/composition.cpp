@@ -135,9 +135,9 @@ MapToOriginalDecisionGraph::MapToOriginalDecisionGraph(std::shared_ptr<const Dec
 	compositions(std::move(compositions_from_below)), nb_step1(nb_step1_models)
 {}
 
-NodeHandle MapToOriginalDecisionGraph::map_to_original_node(NodeHandle node) const
+NodeHandle MapToOriginalDecisionGraph::take_out_models(NodeHandle node, std::size_t nb_left) const
 {
-	for (std::size_t i = compositions.size(); i > nb_step1; --i)
+	for (std::size_t i = compositions.size(); i > nb_left; --i)
 		node = compositions[i - 1]->get_composed_node(node).first;
 	return node;
 }

@@ -9,6 +9,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace ocr {
@@ -93,10 +94,13 @@ public:
 	MapToOriginalDecisionGraph(std::shared_ptr<const DecisionGraphWFST> decision_graph,
 		std::vector<std::shared_ptr<const ComposedGraph>> compositions_from_below, std::size_t nb_step1_models);
 
-	NodeHandle map_to_original_node(NodeHandle node) const;            // of the step-1 graph
+	NodeHandle map_to_original_node(NodeHandle node) const { return take_out_models(std::move(node), nb_step1); } // of the step-1 graph
+	NodeHandle map_to_decision_node(NodeHandle node) const { return take_out_models(std::move(node), 0); }
 	std::int32_t map_arc_to_original_edge(const ArcHandle& arc) const; // of the decision graph
 
 private:
+	NodeHandle take_out_models(NodeHandle node, std::size_t nb_left) const;
+
 	std::shared_ptr<const DecisionGraphWFST> graph;
 	std::vector<std::shared_ptr<const ComposedGraph>> compositions;
 	std::size_t nb_step1;

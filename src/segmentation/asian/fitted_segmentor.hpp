@@ -34,6 +34,7 @@ public:
 	void set_despeckle_parameters(std::int32_t min_distance, std::int32_t max_pixels) override;
 	void set_lines_removal(bool horizontal, bool vertical) override { inner().set_lines_removal(horizontal, vertical); }
 	void set_whole_pages(bool whole_pages) override { inner().set_whole_pages(whole_pages); }
+	bool uses_grey_image() const override { return inner().uses_grey_image(); }
 
 	std::shared_ptr<common::TextSegmentor> sub_segmentor;
 	FitFunction word_fit_function_;

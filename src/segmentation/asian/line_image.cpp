@@ -9,6 +9,7 @@
 #include "segmentation/asian/atom_drawing.hpp"
 #include "segmentation/asian/atom_extraction.hpp"
 #include "segmentation/asian/character_parts.hpp"
+#include "segmentation/asian/full_stops.hpp"
 
 #include <algorithm>
 #include <limits>
@@ -120,6 +121,7 @@ CleanedLine clean_line(AtomPool& atoms, std::span<const std::int32_t> old_atoms,
 
 	line.image = std::make_shared<BasicImage>(std::move(with_specks));
 	line.atoms = extract_joined_atoms(image, joined, atoms);
+	part_full_stops(atoms, line.atoms, settings.is_vertical);
 	for (const std::int32_t id : line.atoms)
 		atoms[id].box = moved(atoms[id].box, line.box.left, line.box.top);
 	return line;

@@ -108,9 +108,9 @@ bool is_piece_inside(const Step& step, TextElementCandidate& line, TextElementCa
 }
 
 // The piece whose strokes are too big for the other, if they may become one line.
-std::optional<BiggerStroke> find_merge(const Step& step, TextElementCandidate& line, TextElementCandidate& other)
+std::optional<BiggerStroke> find_merge(
+	const Step& step, TextElementCandidate& line, TextElementCandidate& other, const SameLineOptions& options)
 {
-	const SameLineOptions options{.ignore_sizes = line.is_single_element_line()};
 	const auto [is_same_line, bigger_stroke] = is_same_line_as(line, other, options, step.writing(), step.log);
 	const bool may_be_apart = !step.is_vertical() && bigger_stroke == BiggerStroke::neither;
 	if (is_same_line && !(may_be_apart && are_in_different_columns(step, line, other)))
@@ -145,6 +145,7 @@ bool merge_neighbours(const Step& step, TextElementCandidate& line)
 	if (neighbours.empty())
 		return false;
 	const Box reachable = cut_at_bars(step, line_box, around);
+	const SameLineOptions options{.ignore_sizes = line.is_single_element_line()}; // as it was before it takes any of them
 	bool has_merged = false;
 	for (TextElementCandidate* const other : neighbours) {
 		if (!overlap(other->get_line_box(), reachable)) {
@@ -152,7 +153,7 @@ bool merge_neighbours(const Step& step, TextElementCandidate& line)
 			continue;
 		}
 		step.log("\nvisiting intersecting element : ", line.id, " and ", other->id);
-		const std::optional<BiggerStroke> bigger_stroke = find_merge(step, line, *other);
+		const std::optional<BiggerStroke> bigger_stroke = find_merge(step, line, *other, options);
 		if (!bigger_stroke)
 			continue;
 		has_merged = true;

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <ostream>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -19,12 +20,13 @@ using Lines = std::vector<TextElementCandidate*>;
 struct Ids
 {
 	const Lines& lines;
+	const char* separator = " ";
 };
 
 std::ostream& operator<<(std::ostream& out, const Ids& ids)
 {
 	for (const TextElementCandidate* const line : ids.lines)
-		out << line->id << " ";
+		out << line->id << ids.separator;
 	return out;
 }
 
@@ -99,12 +101,16 @@ void CrossingCutter::cut_where_lines_cross(TextElementCandidate& candidate)
 			continue;
 		}
 		const bool is_above = is_line_below(moments, line_moments, direction);
-		if (!is_above && !is_line_above(moments, line_moments, direction)) {
+		const bool is_below = is_line_above(moments, line_moments, direction); // a line may be both: then it counts as above
+		if (!is_above && !is_below) {
 			log(line.id, " is found to be neither above or below : we do not takle this case");
 			lines.pop_back();
 			continue;
 		}
-		log(candidate.id, " is found to be ", is_above ? "above " : "below ", line.id);
+		if (is_above)
+			log(candidate.id, " is found to be above ", line.id);
+		if (is_below)
+			log(candidate.id, " is found to be below ", line.id);
 		const Lines colinear = take_colinear_lines(lines, head);
 		std::int32_t nb_elements = 0;
 		for (const TextElementCandidate* const member : colinear)
@@ -124,13 +130,15 @@ Lines CrossingCutter::take_colinear_lines(Lines& lines, const TextElementCandida
 	});
 	Lines colinear{&line};
 	colinear.insert(colinear.end(), first_colinear, lines.end());
+	for (const TextElementCandidate* const other : std::span(colinear).subspan(1))
+		log(other->id, " is found to be colinear to : ", line.id);
 	lines.erase(first_colinear, lines.end());
 	return colinear;
 }
 
 void CrossingCutter::cut_with_lines(TextElementCandidate& candidate, const Lines& lines, Place place)
 {
-	log("cutting ", candidate.id, " with these lines : ", Ids{lines});
+	log("cutting ", candidate.id, " with these lines : ", Ids{lines, ", "});
 	for (TextElementCandidate* const line : lines) {
 		log("looking at  transition from ", candidate.id, " to ", line->id);
 		if (may_cross(candidate, *line, place) && !cut_along(candidate, *line, place))
@@ -153,6 +161,7 @@ bool CrossingCutter::cut_along(TextElementCandidate& candidate, TextElementCandi
 			if (&other->find_first() == &candidate.find_first() || !are_near(element, *other, max_gap))
 				continue;
 			log("found a cut from ", element.id, " to ", other->id, " cutting ", element.id, " !");
+			log("(", other->id, " is considered to be ", place == Place::above ? "above " : "below ", element.id, ")");
 			const bool are_measured = element.has_fresh_line_moments() && other->has_fresh_line_moments();
 			if (are_measured && !element.is_noise && !other->is_noise)
 				cut_at_line(element, *other, place);
@@ -195,8 +204,8 @@ bool CrossingCutter::are_near(const TextElementCandidate& element, const TextEle
 	}
 	const std::int32_t gap_in_row = minimal_horizontal_gap(*other.component, *element.component).value_or(-1);
 	const bool is_near = gap_in_row <= max_gap;
-	log("distance in x=", gap_in_row, " between line (", other.id, ") and bigCCIter (", element.id, is_near ? ") is OK" : ") is too large",
-		". Max was : ", max_gap);
+	log("distance in ", is_near ? "x =" : " x=", gap_in_row, " between line (", other.id, ") and bigCCIter (", element.id,
+		is_near ? ") is OK" : ") is too large", ". Max was : ", max_gap);
 	return is_near;
 }
 
@@ -206,10 +215,11 @@ void CrossingCutter::cut_at_line(TextElementCandidate& element, TextElementCandi
 	if (element.find_gap_to(other.get_box()) > 0.25 * other.get_line_moments().thickness(direction))
 		return;
 	const double height = find_cut_height(element, other);
-	log("cutHeight = ", height);
 	if (std::isnan(height))
 		return;
-	const auto [upper, lower] = container.components.split_at_row(*element.component, common::to_int32(height));
+	const std::int32_t last_row = common::to_int32(height);
+	log("cutHeight = ", last_row);
+	const auto [upper, lower] = container.components.split_at_row(*element.component, last_row);
 	common::ConnectedComponent* const part_of_other = place == Place::above ? upper : lower;
 	common::ConnectedComponent* const rest = place == Place::above ? lower : upper;
 	if (part_of_other == nullptr) {

@@ -44,7 +44,7 @@ bool is_big_letter(TextElementCandidate& element, const TextElementCandidate& li
 bool is_above_beginning_of_line(TextElementCandidateContainer& container, const common::Box& letter, double text_height)
 {
 	container.set_box_mode(BoxMode::line);
-	const common::Box below{letter.right + 2 * text_height, letter.bottom + 2 * text_height, letter.left, letter.bottom};
+	const common::Box below{letter.left + 2 * text_height, letter.bottom + 2 * text_height, letter.left, letter.bottom};
 	const std::vector<TextElementCandidate*> lines = container.get_tree(Category::text).find_intersecting(below);
 	if (lines.empty())
 		return false;

@@ -11,12 +11,12 @@ using common::Box;
 using common::DebugLog;
 
 // Long lines count more than several short ones.
-std::int32_t weigh_text_inside(TextElementCandidate& frame, const CandidateTree& text, const DebugLog& log)
+std::int64_t weigh_text_inside(TextElementCandidate& frame, const CandidateTree& text, const DebugLog& log)
 {
 	constexpr std::int32_t min_elements = 4;
 	constexpr double min_ratio = 1.5; // of the frame's area to a line's
 	const Box& box = frame.get_line_box();
-	std::int32_t weight = 0;
+	std::int64_t weight = 0;
 	for (TextElementCandidate* const line : text.find_intersecting(box)) {
 		const Box& line_box = line->get_line_box();
 		if (line == &frame || !is_inside(line_box, box))
@@ -26,7 +26,7 @@ std::int32_t weigh_text_inside(TextElementCandidate& frame, const CandidateTree&
 			continue;
 		}
 		log("visiting fully contained element : ", frame.id, " contains ", line->id);
-		const std::int32_t nb_elements = line->nb_elements();
+		const std::int64_t nb_elements = line->nb_elements();
 		if (nb_elements < min_elements)
 			continue;
 		weight += nb_elements * nb_elements;
@@ -75,7 +75,7 @@ bool is_frame(TextElementCandidate& line, const TextElementCandidateContainer& c
 		log(line.id, " nb_elems_in_line ", nb_elements);
 		return false;
 	}
-	const std::int32_t weight = weigh_text_inside(line, container.get_tree(Category::text), log);
+	const std::int64_t weight = weigh_text_inside(line, container.get_tree(Category::text), log);
 	log("nbTextElemsInside_ = ", weight);
 	if (weight == 0)
 		return false;

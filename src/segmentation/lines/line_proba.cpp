@@ -107,8 +107,8 @@ double factor_of_stroke_width(double stroke_width, double thickness, Alphabet al
 		const double penalty = is_unknown && ratio < 2.0 ? 0.8 : ratio > 0.8 ? 0.4 : 0.5;
 		factor *= penalty;
 		log("penalty for large stroke width = ", penalty);
+		log("averageStrokeWidth = ", stroke_width, " lineHeight = ", thickness);
 	}
-	log("averageStrokeWidth = ", stroke_width, " lineHeight = ", thickness);
 	return factor;
 }
 

@@ -204,8 +204,8 @@ void MarginCheck::count_aligned(TextElementCandidate& candidate, const Region& r
 		return;
 	++(is_above ? evidence.nb_aligned_above : evidence.nb_aligned_below);
 	log("found element compatible with paragraph on the right ", is_above ? "above" : "below", " :  ", candidate.find_first().id);
-	log("left alignment = ", found.box.left);
-	log("left alignment (ref) = ", element.get_box().left - 0.2 * thickness);
+	log("left alignement = ", found.box.left);
+	log("left alignement (ref) = ", element.get_box().left - 0.2 * thickness);
 }
 
 // The line may begin a paragraph: then the margin is where the line in the gap has it.

@@ -35,14 +35,14 @@ bool is_stroke_compatible(TextElementCandidate& candidate, TextElementCandidate&
 	const double max_ratio_of_lines = is_arabic ? 3.0 : 2.0;
 	const double width = candidate.get_average_stroke_width(writing.direction);
 	const double other_width = other.get_average_stroke_width(writing.direction);
-	const double line_width = average_stroke_width_of_elements(candidate, writing.direction);
-	const double other_line_width = average_stroke_width_of_elements(other, writing.direction);
-	if (width > max_ratio * other_width && line_width > max_ratio_of_lines * other_line_width) {
+	const auto line_width = [&] { return average_stroke_width_of_elements(candidate, writing.direction); };
+	const auto other_line_width = [&] { return average_stroke_width_of_elements(other, writing.direction); };
+	if (width > max_ratio * other_width && line_width() > max_ratio_of_lines * other_line_width()) {
 		log("average stroke of other is too small to be compatible. This=", width, " other=", other_width);
 		return false;
 	}
-	if (other_width > max_ratio * width && other_line_width > max_ratio_of_lines * line_width) {
-		log("average stroke of other is too big to be compatible. This=", line_width, " other=", other_line_width);
+	if (other_width > max_ratio * width && other_line_width() > max_ratio_of_lines * line_width()) {
+		log("average stroke of other is too big to be compatible. This=", line_width(), " other=", other_line_width());
 		return false;
 	}
 	const double variance = candidate.get_stroke_width_variance(writing.direction);

@@ -112,6 +112,7 @@ TEST_F(KalvaneEngineTest, RivalsMakeACharacterLessProbable)
 		{"at the same place", {{ichi, 9000}, {kan, 8980}}, 0.82, u"一漢"},
 		{"a letter or sign", {{ichi, 9000}, {comma, 8000}}, 0.82, u"一、"},
 		{"a letter is hardly ever meant", {{fullwidth_a, 9000}}, 0.2, u"A"},
+		{"behind an empty place", {{0, 9000}, {ichi, 8900}}, (sure - 0.3) * 0.5 * std::exp(-0.01 * (100 + 5)), u"一"},
 		{"nothing", {}, 0.0, u""},
 	};
 	for (const Case& test : cases) {

@@ -23,7 +23,8 @@ struct Text
 };
 
 // A frame of 1000 pixels around rows of so many texts, with a rule between each and the next.
-std::string describe_cells(const std::vector<std::vector<Text>>& rows, const std::vector<int>& upright_rules)
+std::string describe_cells(const std::vector<std::vector<Text>>& rows, const std::vector<int>& upright_rules,
+	const std::vector<common::StraightLine>& other_rules = {})
 {
 	const int bottom = 100 * static_cast<int>(rows.size());
 	std::vector<LineOfText> lines;
@@ -36,6 +37,7 @@ std::string describe_cells(const std::vector<std::vector<Text>>& rows, const std
 	}
 	for (const int x : upright_rules)
 		rules.push_back(rule({x, 0}, {x, bottom}, 5));
+	rules.insert(rules.end(), other_rules.begin(), other_rules.end());
 
 	PageOfLines page(lines, rules);
 	const common::DebugLog log;
@@ -73,6 +75,22 @@ TEST(CellMergingTest, AGapInOneRowIsNoColumn)
 	std::vector<std::vector<Text>> rows(4, {{u"abc", 30}, {u"defghij", 300}, {u"kl", 800}});
 	rows[2] = {{u"abc", 30}, {u"def", 300}, {u"hij", 450}, {u"kl", 800}};
 	EXPECT_EQ(describe_cells(rows, {0, 1000}), "\nabc|defghij|kl\nabc|defghij|kl\nabc|def hij|kl\nabc|defghij|kl");
+}
+
+// The rules at 500 and 750 stand in some rows alone.
+TEST(CellMergingTest, EmptyCellsJoinTheOneThatNoBarPartsThemFrom)
+{
+	const std::vector<std::vector<Text>> rows = {
+		{{u"ab", 30}, {u"cd", 800}},
+		{{u"ab", 30}, {u"ef", 280}, {u"gh", 530}, {u"cd", 800}},
+		{{u"ab", 30}, {u"cd", 800}},
+		{{u"ab", 30}, {u"ef", 280}, {u"cd", 800}},
+	};
+	const common::StraightLine in_second_row = rule({500, 100}, {500, 200});
+	EXPECT_EQ(describe_cells(rows, {0, 250, 750, 1000}, {in_second_row, rule({500, 300}, {500, 400})}),
+		"\nab|+|cd\nab|ef|gh|cd\nab|+|cd\nab|ef||cd");
+	// Open at the right side
+	EXPECT_EQ(describe_cells(rows, {0, 250, 500}, {rule({750, 0}, {750, 300})}), "\nab|||cd\nab|ef|gh|cd\nab|||cd\nab|ef|cd+");
 }
 
 }

@@ -54,4 +54,18 @@ TEST(TableLinesTest, WideGapsPartLines)
 	EXPECT_EQ(page.find_broken_link(), "");
 }
 
+// The page has vertical text otherwise. What is cut off has to go back among the lines when this turns out to be no table.
+TEST(TableLinesTest, AColumnPartsTheLinesThatReachOverIt)
+{
+	PageOfLines page({{u"ab  cd", box_at(100, 100, 180, 30)}, {u"ef", box_at(100, 200, 60, 30)}, {u"gh", box_at(220, 200, 60, 30)}});
+	const common::DebugLog log;
+	PageTableContext context{.result = page, .direction = common::TextDirection::vertical, .log = log, .turned_lines = {0, 1, 2}};
+	TableCandidate table{.frame_box = {280, 230, 100, 100}, .lines = {0, 1, 2}};
+	create_table_cells(context, table);
+	ASSERT_EQ(table.lines, (std::vector<std::int32_t>{0, 3, 1, 2}));
+	EXPECT_EQ(page.get_line_text(0), u"ab");
+	EXPECT_EQ(page.get_line_text(3), u"cd");
+	EXPECT_EQ(get_line_direction(context, 3), common::TextDirection::horizontal);
+}
+
 }

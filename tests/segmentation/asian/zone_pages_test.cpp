@@ -341,6 +341,13 @@ TEST(NearestNeighborSegmentor, EveryPageGivesASoundText)
 	}
 }
 
+TEST(NearestNeighborSegmentor, SpecksByTheThousandAreNoText)
+{
+	const std::shared_ptr<common::TextSegmentor> segmentor = make_segmentor();
+	const SegmentedText& text = segment(*segmentor, make_dots(1600, 3, 8), LanguageTag::JAPANESE);
+	EXPECT_EQ(text.get_first_line(), -1);
+}
+
 TEST(NearestNeighborSegmentor, PageWithoutTextIsHorizontal)
 {
 	const std::shared_ptr<common::TextSegmentor> segmentor = make_segmentor();

@@ -135,6 +135,7 @@ TEST(CloseComponents, TakeInWhatLiesNear)
 		{"dot right above", {{164, 99, 160, 95}}, true},
 		{"dot between", {{173, 118, 170, 114}}, true},
 		{"dot further up", {{164, 96, 160, 92}}, false},
+		{"thick piece between letters", {{197, 130, 188, 110}}, true},
 		{"full stop", {{294, 130, 290, 126}}, true},
 		{"rest of the line", draw_letters(310, 100, 5), true},
 		{"rest behind a rule", draw_letters(310, 100, 5), false, {{302, 200, 300, 50}}},
@@ -146,6 +147,18 @@ TEST(CloseComponents, TakeInWhatLiesNear)
 		merge_sccs_close_enough(page.context, page);
 		EXPECT_EQ(page.are_one_line(line.front(), piece.front()), is_taken) << name;
 	}
+}
+
+TEST(CloseComponents, KeepColumnsApart)
+{
+	std::vector<Boxes> lines;
+	for (const std::int32_t top : {100, 150, 200}) {
+		lines.push_back(draw_letters(100, top, 10));
+		lines.push_back(draw_letters(308, top, 10)); // within reach
+	}
+	DrawnPage page({lines});
+	merge_sccs_close_enough(page.context, page);
+	EXPECT_EQ(page.get_members(Category::text).size(), lines.size());
 }
 
 TEST(Frames, LeaveTheText)

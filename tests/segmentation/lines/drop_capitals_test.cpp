@@ -33,6 +33,8 @@ TEST(DropCapitals, AreFoundBesideTheFirstLines)
 	};
 	const std::vector<Case> cases{
 		{"beside two lines", {first, second, below}, letter, true},
+		{"beside a line that reaches below it", {first, second, draw_letters(300, 180, 8), draw_letters(195, 215, 11)},
+			{240, 200, 200, 100}, true},
 		{"beside one line", {first, below}, letter},
 		{"beside lines that begin in other columns", {first, draw_letters(320, 140, 7), below}, letter},
 		{"nothing below", {first, second}, letter},

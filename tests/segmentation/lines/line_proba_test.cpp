@@ -48,6 +48,9 @@ TEST(LineProba, SinksWithEachSymptom)
 			letters.push_back({100 + step * i + width, 100 + height + down * i, 100 + step * i, 100 + down * i});
 		return letters;
 	};
+	Boxes marks = draw_close(6, 3, 4);
+	for (const std::size_t i : {0, 3, 4, 7, 8})
+		marks[i] = moved(marks[i], 0, 40);
 	struct Case
 	{
 		std::string name;
@@ -61,7 +64,8 @@ TEST(LineProba, SinksWithEachSymptom)
 		{"expected skew", draw_close(10, 3, 30, 5), 1, {0.5, thickness}},
 		{"wide spaces", draw_close(3 + 30, 3, 30), 1 - (30 / 21.64 - 0.35) * 0.25},
 		{"half as thick as others", draw_close(6, 3, 30), 0.8, {0, 2.1 * thickness}},
-		{"very small", draw_close(4, 3, 6), 0.8 * 0.7 * 0.7 * 0.7 * 0.7, {0, 4.4 * 4.27}}, // each limit costs the same
+		{"very small", draw_close(4, 3, 6), 0.8 * 0.7 * 0.7 * 0.7 * 0.7, {0, 4.4 * 4.27}},        // each limit costs the same
+		{"small marks above and below one another", marks, 0.96 * 4 / (50 / 3.5) * 0.5, {0, 50}}, // a little skewed, too
 		{"thick strokes", draw_close(16, 14, 30), 0.5},
 		{"very thick strokes", draw_close(22, 20, 30), 0.4},
 	};

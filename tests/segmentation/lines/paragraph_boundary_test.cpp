@@ -80,5 +80,14 @@ TEST(ParagraphBoundary, LooksForMarginsAboveAndBelow)
 	}
 }
 
+TEST(ParagraphBoundary, FindsTheMarginBelowAnIndentedLine)
+{
+	constexpr std::int32_t gap = 23; // not wide in itself, with the indent neither
+	const Row indented{12, 12, 1};
+	const Row ragged{8}; // only the right side has a margin
+	EXPECT_TRUE(is_boundary({indented, ragged, ragged, ragged}, 0, gap, row_pitch - height));
+	EXPECT_FALSE(is_boundary({indented, ragged}, 0, gap, row_pitch - height)); // one line is no paragraph
+}
+
 }
 }

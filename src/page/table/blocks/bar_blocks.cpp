@@ -10,9 +10,9 @@ namespace ocr {
 namespace {
 
 // That of the page, with the whole height of a slanting rule.
-PixelBox deskewed_page_box(const BlockLineSet& set, std::int32_t bar)
+common::Box deskewed_page_box(const BlockLineSet& set, std::int32_t bar)
 {
-	return common::to_int32(deskew(set.result.get_bar_coordinates(bar), set.skew));
+	return deskew(set.result.get_bar_coordinates(bar), set.skew);
 }
 
 // What lies between the first and the last rule of a block
@@ -25,13 +25,13 @@ struct BlockContent
 
 BlockContent collect_content(const BlockLineSet& set, const TableBlock& block)
 {
-	const PixelBox box = united(deskewed_page_box(set, block.bars.front()), deskewed_page_box(set, block.bars.back()));
+	const common::Box box = united(deskewed_page_box(set, block.bars.front()), deskewed_page_box(set, block.bars.back()));
 	BlockContent content;
 	for (const BlockLine& line : set.lines) {
-		if (!overlap(line.box, box))
+		if (!overlap(to_double(line.box), box))
 			continue;
 		content.lines.push_back(&line);
-		if (is_inside(line.box, box))
+		if (is_inside(to_double(line.box), box))
 			content.line_height += line.box.height();
 	}
 	if (!content.lines.empty())
@@ -101,9 +101,10 @@ std::optional<TableBlock> split_bar_block(const BlockLineSet& set, TableBlock& b
 		for (std::size_t below = i + 1; below < block.bars.size(); ++below)
 			take_bar(set, lower, block.bars[below]);
 		block.bars.resize(i);
-		block.box = deskewed_page_box(set, block.bars.front());
+		common::Box box = deskewed_page_box(set, block.bars.front());
 		for (const std::int32_t bar : block.bars)
-			block.box = united(block.box, deskewed_page_box(set, bar));
+			box = united(box, deskewed_page_box(set, bar));
+		block.box = common::to_int32(box);
 		return lower;
 	}
 	return std::nullopt;

@@ -58,12 +58,16 @@ void collect_bars_near_table(const PageTableContext& context, const TableBlock& 
 	for (const std::int32_t bar : collect_free_bars(context))
 		if (is_inside(get_extent(deskew(context.result.get_straight_line(bar), candidate.skew)), box))
 			add_bar(context, candidate, bar);
+	update_frame_box(context, candidate);
 }
 
 void add_candidates_from_blocks(PageTableContext& context, const BlockLineSet& set, const std::vector<TableBlock>& blocks)
 {
 	for (const TableBlock& block : blocks) {
-		const auto is_hit = [&](const TableCandidate& candidate) { return overlap(candidate.frame_box, block.box); };
+		// A frame that has too few rules to be a table may well stand around one.
+		const auto is_hit = [&](const TableCandidate& candidate) {
+			return overlap(candidate.frame_box, block.box) && (candidate.is_table || !is_inside(block.box, candidate.frame_box));
+		};
 		if (std::ranges::any_of(context.candidates, is_hit))
 			continue;
 		TableCandidate candidate = make_candidate(context, set, block);

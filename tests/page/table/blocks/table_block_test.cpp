@@ -89,6 +89,10 @@ TEST(TableBlockTest, FindsCellsAmongText)
 	EXPECT_EQ(detect(make_grid(4, 2)), Blocks{});
 	EXPECT_EQ(detect({}), Blocks{});
 
+	// The white between the columns is 100 pixels wide. Beyond four times as much a lone line is none of the cells.
+	EXPECT_EQ(detect(join(make_grid(5, 4), {{u"欄外", box_at(1690, 1060, 100, 40)}})), Blocks{ids_from(0, 21)});
+	EXPECT_EQ(detect(join(make_grid(5, 4), {{u"欄外", box_at(1700, 1060, 100, 40)}})), Blocks{ids_from(0, 20)});
+
 	// Two tables side by side: only the white between them holds text.
 	EXPECT_EQ(detect(join(make_grid(5, 7), {{prose, box_at(1310, 1130, 80, 20)}})).size(), 2);
 }

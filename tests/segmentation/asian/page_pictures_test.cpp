@@ -1,0 +1,54 @@
+#include "foundation/image/basic_image.hpp"
+#include "foundation/image/image_as_runs.hpp"
+#include "segmentation/asian/page_pictures.hpp"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstdint>
+
+namespace {
+
+// Of 400 pixels, turned around its middle
+bool is_in_square(std::int32_t x, std::int32_t y)
+{
+	constexpr double angle = 0.2;
+	constexpr double half = 200.0;
+	const double dx = x - 700;
+	const double dy = y - 500;
+	return std::abs(dx * std::cos(angle) + dy * std::sin(angle)) <= half && std::abs(dy * std::cos(angle) - dx * std::sin(angle)) <= half;
+}
+
+TEST(PagePictures, LeaveTheTextAroundATurnedPhotograph)
+{
+	constexpr std::int32_t size = 36; // of the characters
+	constexpr std::int32_t margin = 20;
+	common::BasicImage photograph(1000, 1000, common::ImageKind::bitonal);
+	for (std::int32_t y = 0; y < 1000; ++y)
+		for (std::int32_t x = 0; x < 1000; ++x)
+			photograph.set_pixel(x, y, is_in_square(x, y) ? 1 : 0);
+	const auto has_room = [](std::int32_t left, std::int32_t top) {
+		for (std::int32_t y = top - margin; y < top + size + margin; ++y)
+			for (std::int32_t x = left - margin; x < left + size + margin; ++x)
+				if (is_in_square(x, y))
+					return false;
+		return true;
+	};
+	common::BasicImage text(1000, 1000, common::ImageKind::bitonal);
+	for (std::int32_t top = 100; top < 900; top += 60)
+		for (std::int32_t left = 60; left < 900 && has_room(left, top); left += 40)
+			for (std::int32_t i = 0; i < size; ++i)
+				for (const std::int32_t stroke : {0, size / 2, size - 1}) {
+					text.set_pixel(left + i, top + stroke, 1);
+					text.set_pixel(left + stroke, top + i, 1);
+				}
+
+	common::ImageAsRuns page(photograph);
+	page.unite(common::ImageAsRuns(text), 0, 0);
+	const common::ImageAsRuns pictures = ocr_asian::find_pictures(page, size);
+	common::ImageAsRuns rest = page;
+	rest.subtract(pictures, 0, 0);
+	EXPECT_EQ(rest.count_black_pixels(), common::ImageAsRuns(text).count_black_pixels());
+}
+
+}
