@@ -18,11 +18,6 @@ namespace {
 
 using common::PixelRange;
 
-constexpr PixelBox transposed(const PixelBox& box)
-{
-	return {box.bottom, box.right, box.top, box.left};
-}
-
 // The pixels of a bitonal page; what lies outside is white. To look rightwards, x and y change places: all else only looks downwards.
 class PageInk
 {
@@ -185,7 +180,7 @@ void join_gutters(const common::BasicImage& page, Direction direction, std::vect
 {
 	const auto turn = [direction](Gutter& gaps) {
 		if (direction == Direction::rightwards)
-			std::ranges::transform(gaps, gaps.begin(), transposed);
+			std::ranges::transform(gaps, gaps.begin(), [](const PixelBox& gap) { return transposed(gap); });
 	};
 	std::vector<Lane> lanes;
 	for (Gutter& gutter : gutters) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "segmentation/asian/character_sizes.hpp"
+#include "segmentation/regions/character_sizes.hpp"
 #include "segmentation/segmented_text.hpp"
 
 #include <cstdint>

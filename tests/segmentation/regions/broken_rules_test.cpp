@@ -1,6 +1,6 @@
-#include "segmentation/asian/broken_rules.hpp"
+#include "segmentation/regions/broken_rules.hpp"
 
-#include "segmentation/asian/page_rules.hpp"
+#include "segmentation/regions/page_rules.hpp"
 
 #include <gtest/gtest.h>
 

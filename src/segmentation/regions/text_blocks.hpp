@@ -1,6 +1,6 @@
 #pragma once
 
-#include "segmentation/asian/page_rules.hpp"
+#include "segmentation/regions/page_rules.hpp"
 #include "segmentation/segmented_text.hpp"
 
 #include <vector>

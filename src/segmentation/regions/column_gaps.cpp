@@ -1,4 +1,4 @@
-#include "segmentation/asian/column_gaps.hpp"
+#include "segmentation/regions/column_gaps.hpp"
 
 #include "foundation/geometry/extent.hpp"
 

@@ -1,4 +1,4 @@
-#include "segmentation/asian/page_rules.hpp"
+#include "segmentation/regions/page_rules.hpp"
 
 #include <algorithm>
 #include <array>

@@ -1,4 +1,4 @@
-#include "segmentation/asian/column_gaps.hpp"
+#include "segmentation/regions/column_gaps.hpp"
 #include "tests/segmentation/asian/box_at.hpp"
 
 #include <gtest/gtest.h>

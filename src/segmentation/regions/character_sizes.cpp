@@ -1,4 +1,4 @@
-#include "segmentation/asian/character_sizes.hpp"
+#include "segmentation/regions/character_sizes.hpp"
 
 #include <algorithm>
 #include <cstddef>

@@ -1,4 +1,4 @@
-#include "segmentation/asian/text_blocks.hpp"
+#include "segmentation/regions/text_blocks.hpp"
 
 #include "foundation/geometry/extent.hpp"
 
