@@ -69,7 +69,7 @@ private:
 	void set_diagram();
 	void set_framed();
 	void set_below_heading();
-	void set_small_print();
+	void set_small_print(std::size_t nb_usual_lines); // above it
 
 	const PageStyle& style;
 	Sheet sheet;
@@ -82,7 +82,7 @@ Layouter::Layouter(const PageStyle& page_style, std::string_view font) : style(p
 	constexpr double page_width = 1748 / 300.0; // A5, in inches
 	constexpr double page_height = 2480 / 300.0;
 	constexpr double margin = 130 / 300.0;
-	if (style.trouble == Trouble::small_print)
+	if (style.trouble == Trouble::small_print || style.trouble == Trouble::footnotes)
 		sheet.resolution = 200;
 	sheet.width = round_half_away_from_zero(page_width * sheet.resolution);
 	sheet.height = round_half_away_from_zero(page_height * sheet.resolution);
@@ -115,7 +115,11 @@ Sheet Layouter::lay_out()
 		set_below_heading();
 		break;
 	case Trouble::small_print:
-		set_small_print();
+		set_small_print(fill(room, body).nb_lines / 2);
+		break;
+	case Trouble::footnotes:
+		body = scale(1.2); // else all the page would be small print
+		set_small_print(fill(room, body).nb_lines * 5 / 6);
 		break;
 	default:
 		sheet.text.push_back(fill(room, body));
@@ -219,10 +223,10 @@ void Layouter::set_below_heading()
 	sheet.text.push_back(fill(second, body));
 }
 
-void Layouter::set_small_print()
+void Layouter::set_small_print(std::size_t nb_usual_lines)
 {
 	TextArea usual = fill(room, body);
-	sheet.text.push_back(take_lines(usual, usual.nb_lines / 2));
+	sheet.text.push_back(take_lines(usual, nb_usual_lines));
 	if (body.flow == TextFlow::lines)
 		room.top = usual.corner.y;
 	else

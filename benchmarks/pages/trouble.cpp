@@ -24,6 +24,7 @@ constexpr NamedTrouble named_troubles[] = {
 	{"dashed-frame", Trouble::dashed_frame},
 	{"heading", Trouble::heading},
 	{"small-print", Trouble::small_print},
+	{"footnotes", Trouble::footnotes},
 	{"tilt", Trouble::tilt},
 	{"photocopy", Trouble::photocopy},
 };

@@ -19,6 +19,7 @@ enum class Trouble : std::uint8_t
 	dashed_frame, // around some of the text
 	heading,      // in a horizontal line over two columns, or over two tiers of vertical text
 	small_print,  // of 7 points below text of the usual size, at 200 dpi
+	footnotes,    // a few lines of the same, below larger text
 	tilt,         // by 1 to 2 degrees
 	photocopy     // ink that is spread by a pixel, and specks
 };

@@ -146,9 +146,16 @@ void turn_lines_into_columns(BasicOCRResult& result, double width)
 	turn_by_quarter(result, {.cosine = 0.0, .sine = 1.0, .shift = {width, 0.0}});
 }
 
-void turn_back_to_page(BasicOCRResult& result, const Box& page, double angle, double scale)
+void scale_page(BasicOCRResult& result, double factor)
 {
-	Turn turn{.cosine = std::cos(angle) / scale, .sine = -std::sin(angle) / scale};
+	const Turn turn{.cosine = factor};
+	turn_line_images(result, turn);
+	turn_elements(result, turn);
+}
+
+void turn_back_to_page(BasicOCRResult& result, const Box& page, double angle)
+{
+	Turn turn{.cosine = std::cos(angle), .sine = -std::sin(angle)};
 	const Point middle = turn(get_middle(result.bounding_box));
 	turn.shift = {get_middle(page).x - middle.x, get_middle(page).y - middle.y};
 	turn_line_images(result, turn);

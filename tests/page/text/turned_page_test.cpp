@@ -37,7 +37,7 @@ TEST(TurnBackToPage, MovesAllThatLiesOnThePage)
 {
 	const double angle = 0.03;
 	const auto result = make_result({900, 240, 100, 200}, {800, 220});
-	ocr::turn_back_to_page(*result, {1000, 1000, 0, 0}, angle, 1.0);
+	ocr::turn_back_to_page(*result, {1000, 1000, 0, 0}, angle);
 
 	// About the middle, 515 there and 500 here, against the clock.
 	const double sine = std::sin(angle);
@@ -76,10 +76,11 @@ TEST(TurnBackToPage, MovesAllThatLiesOnThePage)
 	EXPECT_GT(nb_black, 0);
 }
 
-TEST(TurnBackToPage, ReducesWhatWasReadAtTwiceTheSize)
+TEST(ScalePage, ReducesAllThatLiesOnThePage)
 {
 	const auto result = make_result({900, 240, 100, 200}, {800, 220});
-	ocr::turn_back_to_page(*result, {515, 515, 0, 0}, 0.0, 2.0);
+	ocr::scale_page(*result, 0.5);
+	EXPECT_EQ(result->get_page_coordinates(0), (Box{515, 515, 0, 0}));
 	EXPECT_EQ(result->get_blob_coordinates(0), (Box{450, 120, 50, 100}));
 	EXPECT_EQ(result->get_straight_line(0).end_point, (common::BasicPoint<std::int32_t>{400, 110}));
 	EXPECT_EQ(result->get_straight_line(0).thickness, 2);
