@@ -137,7 +137,7 @@ EarlyStopOCRResultBuilder::AsianCell EarlyStopOCRResultBuilder::create_asian_cel
 	print_cell(image.image, "blob_#", &input.recognizer);
 
 	common::BoxEndsInside ends_inside;
-	const SingleBlobResult& answer = recognise_cell(image, span.nb_atoms(), &ends_inside);
+	const SingleBlobResult& answer = recognise_cell(image.image, span.nb_atoms(), &ends_inside);
 	log_answer(answer, span.nb_atoms());
 	AsianCell cell = judge_cell(answer, ends_inside);
 	cell.nb_atoms = span.nb_atoms();
