@@ -224,7 +224,7 @@ ocr_rnn::TableBorders NearestNeighborSegmentor::take_out_rules(common::ImageAsRu
 	ocr_rnn::TableBorders rules = find_page_rules(page);
 	if (rules.empty())
 		return rules;
-	page.subtract(ocr_rnn::render_table_borders(rules, page.get_width(), page.get_height()), 0, 0);
+	subtract_rules(page, rules);
 	segmented_text.bars = list_bars(rules);
 	return rules;
 }
@@ -233,7 +233,7 @@ bool NearestNeighborSegmentor::take_out_broken_rules(common::ImageAsRuns& page, 
 {
 	if (!add_broken_rules(rules, page, character_size))
 		return false;
-	page.subtract(ocr_rnn::render_table_borders(rules, page.get_width(), page.get_height()), 0, 0);
+	subtract_rules(page, rules);
 	segmented_text.bars = list_bars(rules);
 	return true;
 }
