@@ -32,7 +32,7 @@ const SingleBlobResult& EarlyStopOCRResultBuilder::recognise_cell(
 {
 	constexpr double sure_proba = 0.8;
 	const SingleBlobResult& answer = recognise_bits(cell.image, nb_atoms, box_ends_inside);
-	if (!small_print || answer.get_best_proba() >= sure_proba)
+	if (!small_print || answer.get_best_proba() >= sure_proba || is_among_noise())
 		return answer;
 	const BasicImage image = small_print->enlarge(cell);
 	if (count_black_pixels(image) == 0)
