@@ -171,6 +171,7 @@ private:
 	std::int32_t add_words();                                         // the first one
 
 	// Growing a cell
+	bool is_among_noise() const; // then each start point gets one try
 	AsianCells create_asian_cells(StartPoint& start);
 	AsianCell create_asian_cell(StartPoint& start, std::int32_t max_nb_places);
 	AsianCell judge_cell(const SingleBlobResult& answer, const common::BoxEndsInside& ends_inside) const;
@@ -195,6 +196,7 @@ private:
 	std::size_t nb_lines = 0;             // of the page
 	std::filesystem::path line_directory; // for debug files
 	double gap_factor = 1.0;              // the widest gap in a cell, in characters
+	double readable_share = 1.0;          // of the newest start points of the line
 };
 
 bool is_complex_cell(const common::Image& image); // many strokes
