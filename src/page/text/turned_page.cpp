@@ -84,7 +84,8 @@ void turn_elements(BasicOCRResult& result, const Turn& turn)
 		line.start_point = turn(line.start_point);
 	}
 	for (const std::int32_t zone : result.zones_of(result.get_first_page())) {
-		const std::vector<std::int32_t> lines = list_lines(result, zone);
+		const bool is_text = result.get_zone_type(zone) == ZoneTypeEnum::ZONE_TEXT; // a table only names the lines of its first cell
+		const std::vector<std::int32_t> lines = is_text ? list_lines(result, zone) : std::vector<std::int32_t>();
 		const Box box = result.get_zone_coordinates(zone);
 		result.zones[zone].polygonal_boundary = lines.empty() ? make_zone_shape(box) : outline_lines(result, lines);
 	}
