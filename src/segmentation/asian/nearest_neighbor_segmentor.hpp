@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <limits>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -137,7 +138,8 @@ private:
 	bool reads_whole_pages = false;
 	const common::PreproFunctionTable* prepro_functions = nullptr; // of the process
 	std::shared_ptr<const common::FastPowerFunction> fast_power_function;
-	common::CancelCheck cancel_check; // of the segmentation at work
+	common::CancelCheck cancel_check;                                 // of the segmentation at work
+	double least_text_size = std::numeric_limits<double>::infinity(); // of the page at work
 	AsianBasicSegmentedText segmented_text;
 };
 

@@ -71,12 +71,14 @@ common::TextDirection get_other_direction(common::TextDirection direction)
 std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_page_lines(
 	common::LanguageTag language, ocr::MetaData& metadata)
 {
+	constexpr double page_number_size = 0.5; // in characters; it may be a single digit
 	const common::Image& page_image = *segmented_text.binarized_image;
 	common::ImageAsRuns cleaned_page(page_image);
 	ocr_rnn::TableBorders rules;
 	std::vector<common::PixelBox> dark_areas;
 	std::vector<std::int32_t> atoms = extract_text(cleaned_page, rules, dark_areas, metadata);
 	const CharacterSizes sizes(segmented_text, atoms);
+	least_text_size = page_number_size * sizes.of_page();
 	remove_small_frames(atoms, segmented_text, sizes.of_page());
 	remove_dashed_rules(atoms, segmented_text, sizes.of_page());
 	remove_free_specks(atoms, segmented_text, sizes);
@@ -211,12 +213,17 @@ std::vector<AtomList> NearestNeighborSegmentor::take_out_turned_text(
 bool NearestNeighborSegmentor::is_turned(const std::vector<std::int32_t>& block, common::LanguageTag language) const
 {
 	constexpr double max_cost = 0.0285; // of text; what is left of a picture costs more in either direction
+	constexpr double max_clear_cost = 0.04;
+	constexpr double clear_ratio = 0.6;
 	const auto compute_cost = [&](common::TextDirection direction) {
 		ZoneSegmentor lines = cut_into_lines(block, direction, language);
 		return lines.compute_text_orientation_score(lines.get_cut());
 	};
 	const double turned_cost = compute_cost(get_other_direction(segmented_text.text_direction));
-	return turned_cost < max_cost && turned_cost < compute_cost(segmented_text.text_direction);
+	if (turned_cost >= max_clear_cost)
+		return false;
+	const double other_cost = compute_cost(segmented_text.text_direction);
+	return turned_cost < (turned_cost < max_cost ? other_cost : clear_ratio * other_cost);
 }
 
 ocr_rnn::TableBorders NearestNeighborSegmentor::take_out_rules(common::ImageAsRuns& page)
