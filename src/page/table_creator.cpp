@@ -34,7 +34,7 @@ void find_tables(PageTableContext& context)
 			create_table_cells(context, candidate);
 	}
 	if (context.direction != common::TextDirection::vertical) { // vertical lines stand side by side as cells do
-		find_parallel_blocks_along_rules(context);
+		find_parallel_blocks_along_bars(context);
 		find_table_blocks_in_free_lines(context);
 	}
 

@@ -12,7 +12,7 @@ namespace {
 
 using common::Box;
 
-// A level rule of the page.
+// A level bar of the page.
 struct Underline
 {
 	std::int32_t middle_x() const { return (line.start_point.x + line.end_point.x) / 2; }
