@@ -62,8 +62,10 @@ TEST(Cells, GrowUntilTheRecogniserIsSure)
 		std::vector<Readings> readings;
 	};
 	const Word halves = {{100, 112}, {114, 126}};
+	const Word stacked = {{100, 112}, {100, 112}, {100, 112}, {114, 126}, {114, 126}, {114, 126}}; // three parts in each half
 	const std::vector<Case> cases = {
 		{{halves}, {{26, {{u"川", 0.9}}}}, {26}, {{u"川"}}},
+		{{stacked}, {{26, {{u"川", 0.9}}}}, {26}, {{u"川"}}},
 		// A doubtful cell is followed by one that is an atom smaller. Each cell links to what begins where it ends.
 		{{halves}, {{26, {{u"川", 0.7}}}, {12, {{u"イ", 0.3}}}}, {26, 12, 12}, {{u"川", u"イイ"}}},
 		// Latin letters are sure too late.
@@ -83,6 +85,25 @@ TEST(Cells, GrowUntilTheRecogniserIsSure)
 		EXPECT_EQ(reader.lengths, c.tried);
 		EXPECT_EQ(readings_of_line(read.result, 0), c.readings);
 	}
+}
+
+// Where hardly anything can be read for a long time, each place gets one try.
+TEST(Cells, AmongNoiseFewAreTried)
+{
+	const auto count_tries = [](int nb_characters, double proba) {
+		Page page(TextDirection::horizontal, 16'000);
+		Word word = {{40, 66}};
+		for (int left = 100; left < 100 + 60 * nb_characters; left += 60)
+			word.insert(word.end(), {{left, left + 12}, {left + 14, left + 26}});
+		page.add_line({word});
+		Reader reader({{26, {{u"川", proba}}}});
+		Read read;
+		ocr::EarlyStopOCRResultBuilder(read.make_input(page, reader)).build_result();
+		return reader.lengths.size();
+	};
+	EXPECT_EQ(count_tries(200, 0.9), 201U);
+	EXPECT_GT(count_tries(50, 0.3), 2 * 50U);
+	EXPECT_LE(count_tries(250, 0.3) - count_tries(150, 0.3), 100U);
 }
 
 TEST(Cells, ColumnHoldsFewLettersOrDigitsSideBySide)
