@@ -95,4 +95,19 @@ std::vector<ocr::RotatableChar> find_trained_characters(common::LanguageTag lang
 	return {characters.begin(), characters.end()};
 }
 
+std::vector<OldForm> list_old_forms(common::LanguageTag language)
+{
+	if (language != common::LanguageTag::TCHINESE)
+		return {};
+	constexpr std::u16string_view characters =
+		u"為真青教說內戶黃產稅絕錄綠眾群峰床鎮填顛慎值清卻脫悅閱銳溫即既研冊並屏瓶兌奧啟查橫偽飲概溉尚郎晚虛別告宮麵緒昂沒敘粵腳廚躲頹餅殼";
+	constexpr std::u16string_view forms =
+		u"爲眞靑敎説内户黄産税絶録緑衆羣峯牀鎭塡顚愼値淸却脱悦閲鋭温卽旣硏册竝屛甁兑奥啓査横僞飮槪漑尙郞晩虚别吿宫麪緖昻没敍粤脚厨躱頽餠殻";
+	static_assert(characters.size() == forms.size());
+	std::vector<OldForm> old_forms;
+	for (std::size_t i = 0; i < characters.size(); ++i)
+		old_forms.push_back({characters[i], forms[i]});
+	return old_forms;
+}
+
 }
