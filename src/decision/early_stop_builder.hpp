@@ -174,7 +174,7 @@ private:
 	std::int32_t add_words();                                         // the first one
 
 	// Growing a cell
-	bool is_among_noise() const; // then each start point gets one try
+	bool is_among_noise() const; // then each start point gets one try, and each cell one reading
 	AsianCells create_asian_cells(StartPoint& start);
 	AsianCell create_asian_cell(StartPoint& start, std::int32_t max_nb_atoms);
 	AsianCell judge_cell(const SingleBlobResult& answer, const common::BoxEndsInside& ends_inside) const;
