@@ -67,9 +67,10 @@ private:
 	void set_heading(const TextStyle& heading);
 	void set_around_picture();
 	void set_diagram();
-	void set_framed();
+	PixelBox set_framed();
+	void set_on_dark_ground();
 	void set_below_heading();
-	void set_small_print();
+	void set_small_print(std::size_t nb_usual_lines); // above it
 
 	const PageStyle& style;
 	Sheet sheet;
@@ -82,7 +83,7 @@ Layouter::Layouter(const PageStyle& page_style, std::string_view font) : style(p
 	constexpr double page_width = 1748 / 300.0; // A5, in inches
 	constexpr double page_height = 2480 / 300.0;
 	constexpr double margin = 130 / 300.0;
-	if (style.trouble == Trouble::small_print)
+	if (style.trouble == Trouble::small_print || style.trouble == Trouble::footnotes)
 		sheet.resolution = 200;
 	sheet.width = round_half_away_from_zero(page_width * sheet.resolution);
 	sheet.height = round_half_away_from_zero(page_height * sheet.resolution);
@@ -109,13 +110,20 @@ Sheet Layouter::lay_out()
 		set_diagram();
 		break;
 	case Trouble::dashed_frame:
-		set_framed();
+		sheet.dashed_frame = set_framed();
+		break;
+	case Trouble::dark_ground:
+		set_on_dark_ground();
 		break;
 	case Trouble::heading:
 		set_below_heading();
 		break;
 	case Trouble::small_print:
-		set_small_print();
+		set_small_print(fill(room, body).nb_lines / 2);
+		break;
+	case Trouble::footnotes:
+		body = scale(1.2); // else all the page would be small print
+		set_small_print(fill(room, body).nb_lines * 5 / 6);
 		break;
 	default:
 		sheet.text.push_back(fill(room, body));
@@ -182,7 +190,8 @@ void Layouter::set_diagram()
 	}
 }
 
-void Layouter::set_framed()
+// Tells where the frame goes, around the text in the middle of the page.
+PixelBox Layouter::set_framed()
 {
 	TextArea rest = fill(room, body);
 	const std::size_t nb_lines = rest.nb_lines;
@@ -195,9 +204,22 @@ void Layouter::set_framed()
 	framed.length -= 2.0 * em;
 	(body.flow == TextFlow::lines ? framed.corner.x : framed.corner.y) += em;
 	const PixelBox text = get_box(framed);
-	sheet.dashed_frame = PixelBox{text.right + em, text.bottom + em, text.left - em, text.top - em};
 	sheet.text.push_back(framed);
 	sheet.text.push_back(rest);
+	return {text.right + em, text.bottom + em, text.left - em, text.top - em};
+}
+
+void Layouter::set_on_dark_ground()
+{
+	const std::int32_t em = body.pixels_per_em;
+	const std::int32_t padding = em / 2;
+	set_heading(scale(1.5));
+	const PixelBox heading = get_box(sheet.text.back());
+	if (body.flow == TextFlow::lines)
+		room.top += em;
+	else
+		room.right -= em;
+	sheet.dark_areas = {{heading.right + padding, heading.bottom + padding, heading.left - padding, heading.top - padding}, set_framed()};
 }
 
 void Layouter::set_below_heading()
@@ -219,10 +241,10 @@ void Layouter::set_below_heading()
 	sheet.text.push_back(fill(second, body));
 }
 
-void Layouter::set_small_print()
+void Layouter::set_small_print(std::size_t nb_usual_lines)
 {
 	TextArea usual = fill(room, body);
-	sheet.text.push_back(take_lines(usual, usual.nb_lines / 2));
+	sheet.text.push_back(take_lines(usual, nb_usual_lines));
 	if (body.flow == TextFlow::lines)
 		room.top = usual.corner.y;
 	else

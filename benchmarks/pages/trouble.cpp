@@ -22,8 +22,10 @@ constexpr NamedTrouble named_troubles[] = {
 	{"diagram", Trouble::diagram},
 	{"dark-edge", Trouble::dark_edge},
 	{"dashed-frame", Trouble::dashed_frame},
+	{"dark-ground", Trouble::dark_ground},
 	{"heading", Trouble::heading},
 	{"small-print", Trouble::small_print},
+	{"footnotes", Trouble::footnotes},
 	{"tilt", Trouble::tilt},
 	{"photocopy", Trouble::photocopy},
 };
@@ -93,6 +95,15 @@ void draw_rectangle(BasicImage& page, const PixelBox& box, std::int32_t dash)
 		const std::int32_t end = std::min(y + length, box.bottom);
 		fill(page, {box.left + line_width, end, box.left, y});
 		fill(page, {box.right, end, box.right - line_width, y});
+	}
+}
+
+void invert(BasicImage& page, const PixelBox& box)
+{
+	for (std::int32_t y = box.top; y < box.bottom; ++y) {
+		std::uint8_t* const row = page.get_row(y);
+		std::transform(
+			row + box.left, row + box.right, row + box.left, [](std::uint8_t grey) { return static_cast<std::uint8_t>(255 - grey); });
 	}
 }
 

@@ -82,6 +82,17 @@ public:
 		return static_cast<std::uint8_t>(std::max((7 * darkest + 9 * lightest) / 16, sides - (lightest - darkest) / 4));
 	}
 
+	// The same for light strokes on dark ground
+	std::uint8_t get_threshold_on_dark_ground(std::size_t x) const
+	{
+		const std::uint8_t* dark = darkest_in_column.data() + x;
+		const std::uint8_t* light = lightest_in_column.data() + x;
+		const int darkest = std::min({dark[0], dark[1], dark[2], dark[3], dark[4]});
+		const int lightest = std::max({light[0], light[1], light[2], light[3], light[4]});
+		const int sides = std::min(row[x] + row[x + diameter], above[x] + below[x]) / 2;
+		return static_cast<std::uint8_t>(std::min((9 * darkest + 7 * lightest) / 16, sides + (lightest - darkest) / 4));
+	}
+
 private:
 	static constexpr std::int32_t radius = 2;
 	static constexpr std::int32_t diameter = 2 * radius;
@@ -110,6 +121,12 @@ void choose_thresholds(const CellRow& cells, const WindowLevels& window, double 
 		constexpr int per_faint_level = one / 16;
 		const int share = std::min(page_share + (ink[x] - black[x]) * per_faint_level, one);
 		levels[x] = static_cast<std::uint8_t>(ink[x] + (levels[x] - ink[x]) * share / one);
+	}
+	for (std::size_t x = 0; x < cells.dark.size(); ++x) {
+		if (cells.dark[x] == 0)
+			continue;
+		const int level = std::clamp<int>(window.get_threshold_on_dark_ground(x), black[x] / 2, black[x]); // what is darker is noise
+		levels[x] = static_cast<std::uint8_t>(black[x] + (level - black[x]) * page_share / one);
 	}
 }
 

@@ -10,6 +10,7 @@ namespace {
 // In cells. The widths suit pages of 150 to 600 dpi.
 constexpr l_int32 widest_stroke = 13;
 constexpr l_int32 text_neighbourhood = 9;
+constexpr l_int32 ground_neighbourhood = 17;
 // In blocks of cells.
 constexpr l_int32 block_size = 8;
 constexpr l_int32 widest_solid_area = 25;
@@ -61,6 +62,21 @@ PixOwner find_wide_ink_depth(const PixOwner& ink_depth)
 	return PixOwner(blocks ? pixDilateGray(blocks.get(), wide_neighbourhood, wide_neighbourhood) : nullptr);
 }
 
+// Where the light strokes take less than half of the place
+PixOwner find_dark_ground(const PixOwner& paper, const PixOwner& cells)
+{
+	PixOwner ground(pixBlockconvGray(cells.get(), nullptr, ground_neighbourhood / 2, ground_neighbourhood / 2));
+	if (!ground)
+		return nullptr;
+	for (l_int32 y = 0; y < pixGetHeight(ground.get()); ++y) {
+		const l_uint32* paper_line = get_line(paper, y);
+		l_uint32* line = get_line(ground, y);
+		for (l_int32 x = 0; x < pixGetWidth(ground.get()); ++x)
+			SET_DATA_BYTE(line, x, 2 * GET_DATA_BYTE(line, x) < GET_DATA_BYTE(paper_line, x) ? 1 : 0);
+	}
+	return ground;
+}
+
 // Ink that is lighter than the usual threshold moves it up, yet never too near to the paper and its noise.
 std::int32_t choose_threshold(std::int32_t paper, std::int32_t usual, std::int32_t ink_depth, const BinarizationLevels& levels)
 {
@@ -101,7 +117,8 @@ ThresholdMaps make_threshold_maps(GreyRows& page, const BinarizationLevels& leve
 	PixOwner ink(pixCreateTemplate(paper.get()));
 	PixOwner limit(pixCreateTemplate(paper.get()));
 	PixOwner black(pixCreateTemplate(paper.get()));
-	if (!wide_paper || !wide_ink_depth || !ink || !limit || !black)
+	PixOwner dark = find_dark_ground(paper, cells);
+	if (!wide_paper || !wide_ink_depth || !ink || !limit || !black || !dark)
 		return {};
 
 	const l_int32 last_block_column = pixGetWidth(wide_paper.get()) - 1;
@@ -125,7 +142,11 @@ ThresholdMaps make_threshold_maps(GreyRows& page, const BinarizationLevels& leve
 			SET_DATA_BYTE(limit_line, x, static_cast<l_uint8>(choose_limit(level, GET_DATA_BYTE(wide_depth_line, block), levels)));
 		}
 	}
-	return {std::move(ink), std::move(limit), std::move(black)};
+	l_int32 is_light = 0;
+	pixZero(dark.get(), &is_light);
+	if (is_light != 0)
+		dark.reset();
+	return {std::move(ink), std::move(limit), std::move(black), std::move(dark)};
 }
 
 void CellRow::move_to(std::int32_t y, const ThresholdMaps& maps)
@@ -136,4 +157,8 @@ void CellRow::move_to(std::int32_t y, const ThresholdMaps& maps)
 	spread_cells(maps.ink, cell_row, ink);
 	spread_cells(maps.limit, cell_row, limit);
 	spread_cells(maps.black, cell_row, black);
+	if (maps.dark) {
+		dark.resize(black.size());
+		spread_cells(maps.dark, cell_row, dark);
+	}
 }

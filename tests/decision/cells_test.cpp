@@ -62,8 +62,10 @@ TEST(Cells, GrowUntilTheRecogniserIsSure)
 		std::vector<Readings> readings;
 	};
 	const Word halves = {{100, 112}, {114, 126}};
+	const Word stacked = {{100, 112}, {100, 112}, {100, 112}, {114, 126}, {114, 126}, {114, 126}}; // three parts in each half
 	const std::vector<Case> cases = {
 		{{halves}, {{26, {{u"川", 0.9}}}}, {26}, {{u"川"}}},
+		{{stacked}, {{26, {{u"川", 0.9}}}}, {26}, {{u"川"}}},
 		// A doubtful cell is followed by one that is an atom smaller. Each cell links to what begins where it ends.
 		{{halves}, {{26, {{u"川", 0.7}}}, {12, {{u"イ", 0.3}}}}, {26, 12, 12}, {{u"川", u"イイ"}}},
 		// Latin letters are sure too late.

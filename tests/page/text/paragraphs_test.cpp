@@ -66,6 +66,21 @@ TEST(ParagraphsTest, NumbersJoinTheParagraphAtTheirRight)
 	EXPECT_EQ(find_paragraphs(page_with_words).size(), 2);
 }
 
+TEST(ParagraphsTest, NumbersFarBehindTheTextOfTheirRowsEndItsLines)
+{
+	const auto list = [](Texts texts, double width) {
+		PageOfLines page({
+			{texts[0], box_at(100, 100, width, 50)}, {u"198", box_at(1900, 102, 75, 50)}, {texts[1], box_at(100, 180, width, 50)},
+			{u"1,280", box_at(1850, 180, 125, 50)}, {texts[2], box_at(100, 260, width, 50)},
+			{u"l", box_at(1950, 258, 25, 50)}, // a misread 1
+		});
+		return find_paragraphs(page);
+	};
+	EXPECT_EQ(list({u"milk", u"rice", u"eggs"}, 200), (Texts{u"milk 198/rice 1,280/eggs l/"}));
+	EXPECT_EQ(list({u"running text that", u"fills the column", u"at its left side"}, 1200),
+		(Texts{u"running text that/fills the column/at its left side/", u"198/1,280/l/"}));
+}
+
 TEST(ParagraphsTest, RulesBelowTextBecomeUnderlines)
 {
 	struct Case
