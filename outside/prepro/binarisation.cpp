@@ -1,6 +1,7 @@
 #include "binarisation.hpp"
 
 #include "page_quality.hpp"
+#include "recognition/wide_vectors.hpp"
 #include "smooth_rows.hpp"
 
 #include <algorithm>
@@ -39,6 +40,14 @@ void clear_padding(std::uint8_t* row, std::int32_t width)
 	std::memset(row + (width + 7) / 8, 0, static_cast<std::size_t>((width + 31) / 32 * 4 - (width + 7) / 8));
 }
 
+WITH_WIDE_VECTORS void widen_range(const std::uint8_t* levels, std::int32_t width, std::uint8_t* darkest, std::uint8_t* lightest)
+{
+	for (std::int32_t x = 0; x < width; ++x) {
+		darkest[x] = std::min(darkest[x], levels[x]);
+		lightest[x] = std::max(lightest[x], levels[x]);
+	}
+}
+
 // The darkest and the lightest level in the window around each pixel of a row
 class WindowLevels
 {
@@ -55,7 +64,7 @@ public:
 		std::ranges::fill(lightest_in_column, std::uint8_t{0});
 		const auto get_row = [&](std::int32_t i) { return page.get(std::clamp(i, 0, page.get_height() - 1)); };
 		for (std::int32_t i = y - radius; i <= y + radius; ++i)
-			add_row(get_row(i), page.get_padded_width());
+			widen_range(get_row(i), page.get_padded_width(), darkest_in_column.data() + radius, lightest_in_column.data() + radius);
 		above = get_row(y - radius);
 		below = get_row(y + radius);
 		std::copy_n(get_row(y), page.get_padded_width(), row.begin() + radius);
@@ -87,16 +96,6 @@ public:
 private:
 	static constexpr std::int32_t radius = 2;
 	static constexpr std::int32_t diameter = 2 * radius;
-
-	void add_row(const std::uint8_t* levels, std::int32_t width)
-	{
-		std::uint8_t* darkest = darkest_in_column.data() + radius;
-		std::uint8_t* lightest = lightest_in_column.data() + radius;
-		for (std::int32_t x = 0; x < width; ++x) {
-			darkest[x] = std::min(darkest[x], levels[x]);
-			lightest[x] = std::max(lightest[x], levels[x]);
-		}
-	}
 
 	HookedVector<std::uint8_t> darkest_in_column; // with a margin on both sides
 	HookedVector<std::uint8_t> lightest_in_column;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstring>
 #include <utility>
 
 namespace {
@@ -97,8 +98,9 @@ std::int32_t choose_limit(std::int32_t paper, std::int32_t wide_ink_depth, const
 void spread_cells(const PixOwner& map, std::int32_t row, HookedVector<std::uint8_t>& levels)
 {
 	const l_uint32* cells = get_line(map, row);
-	for (std::size_t x = 0; x < levels.size(); ++x)
-		levels[x] = static_cast<std::uint8_t>(GET_DATA_BYTE(cells, x / cell_size));
+	std::uint8_t* next = levels.data();
+	for (std::size_t cell = 0; cell < levels.size() / cell_size; ++cell, next += cell_size)
+		std::memset(next, GET_DATA_BYTE(cells, cell), cell_size);
 }
 
 }

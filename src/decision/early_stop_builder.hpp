@@ -171,7 +171,6 @@ private:
 	std::int32_t add_words();                                         // the first one
 
 	// Growing a cell
-	bool is_among_noise() const; // then each start point gets one try
 	AsianCells create_asian_cells(StartPoint& start);
 	AsianCell create_asian_cell(StartPoint& start, std::int32_t max_nb_places);
 	AsianCell judge_cell(const SingleBlobResult& answer, const common::BoxEndsInside& ends_inside) const;
@@ -196,7 +195,8 @@ private:
 	std::size_t nb_lines = 0;             // of the page
 	std::filesystem::path line_directory; // for debug files
 	double gap_factor = 1.0;              // the widest gap in a cell, in characters
-	double readable_share = 1.0;          // of the newest start points of the line
+	std::int32_t nb_poor_cells = 0;       // of the line
+	bool is_among_noise = false;          // then each start point gets one try, and each cell one reading
 };
 
 bool is_complex_cell(const common::Image& image); // many strokes

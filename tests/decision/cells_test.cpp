@@ -87,23 +87,27 @@ TEST(Cells, GrowUntilTheRecogniserIsSure)
 	}
 }
 
-// Where hardly anything can be read for a long time, each place gets one try.
+// Once some have told nothing, each place of a line of noise gets one try.
 TEST(Cells, AmongNoiseFewAreTried)
 {
-	const auto count_tries = [](int nb_characters, double proba) {
-		Page page(TextDirection::horizontal, 16'000);
+	const auto count_tries = [](double proba, const std::shared_ptr<common::BasicImage>& line_image) {
+		Page page(TextDirection::horizontal, 5000);
 		Word word = {{40, 66}};
-		for (int left = 100; left < 100 + 60 * nb_characters; left += 60)
+		for (int left = 100; left < 4900; left += 60)
 			word.insert(word.end(), {{left, left + 12}, {left + 14, left + 26}});
 		page.add_line({word});
+		page.text.lines.back().image = line_image;
 		Reader reader({{26, {{u"川", proba}}}});
 		Read read;
 		ocr::EarlyStopOCRResultBuilder(read.make_input(page, reader)).build_result();
 		return reader.lengths.size();
 	};
-	EXPECT_EQ(count_tries(200, 0.9), 201U);
-	EXPECT_GT(count_tries(50, 0.3), 2 * 50U);
-	EXPECT_LE(count_tries(250, 0.3) - count_tries(150, 0.3), 100U);
+	const auto noise = std::make_shared<common::BasicImage>(30, 5000, common::ImageKind::bitonal);
+	for (int x = 0; x < 5000; x += 2)
+		noise->set_pixel(x, x / 2 % 30, 1);
+	EXPECT_EQ(count_tries(0.9, noise), 81U);
+	EXPECT_GT(count_tries(0.3, nullptr), 2 * 80U);
+	EXPECT_LT(count_tries(0.3, noise), 80U + 30U);
 }
 
 TEST(Cells, ColumnHoldsFewLettersOrDigitsSideBySide)

@@ -47,10 +47,15 @@ Holes find_holes(const common::ImageAsRuns& area)
 		const PixelBox box = part.bounding_box();
 		if (box.left == 0 || box.top == 0 || box.right == area.get_width() || box.bottom == area.get_height())
 			continue;
-		holes.image.unite(part.to_image_as_runs(), box.left, box.top);
+		const common::ImageAsRuns hole = part.to_image_as_runs();
+		for (std::size_t y = 0; y < hole.rows.size(); ++y)
+			for (const common::Run& run : hole.rows[y])
+				holes.image.rows[static_cast<std::size_t>(box.top) + y].push_back({run.first + box.left, run.last + box.left});
 		holes.sizes.push_back(std::max(box.width(), box.height()));
 		holes.nb_pixels += part.count_black_pixels();
 	}
+	for (common::RunRow& row : holes.image.rows)
+		std::ranges::sort(row, {}, &common::Run::first);
 	return holes;
 }
 
