@@ -25,20 +25,19 @@ struct NationalSet
 	std::uint8_t first_high_byte;
 	std::uint8_t last_high_byte;
 	std::uint8_t first_low_byte;
-	std::uint8_t first_rare_high_byte; // from here on stand the characters that are seldom needed
 };
 
 NationalSet get_national_set(common::LanguageTag language)
 {
 	switch (language) {
 	case common::LanguageTag::JAPANESE:
-		return {common::jis_x_0208, 0x21, 0x74, 0x21, 0x50};
+		return {common::jis_x_0208, 0x21, 0x74, 0x21};
 	case common::LanguageTag::SCHINESE:
-		return {common::code_page_936, 0xB0, 0xF7, 0xA1, 0xD8};
+		return {common::code_page_936, 0xB0, 0xF7, 0xA1};
 	case common::LanguageTag::TCHINESE:
-		return {common::code_page_950, 0xA4, 0xF9, 0x40, 0xC9};
+		return {common::code_page_950, 0xA4, 0xF9, 0x40};
 	case common::LanguageTag::KOREAN:
-		return {common::code_page_949, 0xB0, 0xC8, 0xA1, 0xC9};
+		return {common::code_page_949, 0xB0, 0xC8, 0xA1};
 	default:
 		throw common::TextError("there is no dictionary in this language");
 	}
@@ -59,11 +58,11 @@ bool is_letter(char16_t character)
 		letter_like.find(character) != std::u16string_view::npos;
 }
 
-std::set<char16_t> find_letters(const NationalSet& set, std::uint8_t first_high_byte)
+std::set<char16_t> find_letters(const NationalSet& set)
 {
 	std::set<char16_t> characters;
 	for (const common::CodePageRow& row : set.code_page) {
-		if (row.high_byte < first_high_byte || row.high_byte > set.last_high_byte)
+		if (row.high_byte < set.first_high_byte || row.high_byte > set.last_high_byte)
 			continue;
 		for (std::size_t i = 0; i < row.characters.size(); ++i)
 			if (row.first_low_byte + i >= set.first_low_byte && is_letter(row.characters[i]))
@@ -74,19 +73,13 @@ std::set<char16_t> find_letters(const NationalSet& set, std::uint8_t first_high_
 
 std::set<char16_t> find_upright_characters(const NationalSet& set)
 {
-	std::set<char16_t> characters = find_letters(set, set.first_high_byte);
+	std::set<char16_t> characters = find_letters(set);
 	characters.insert(signs.begin(), signs.end());
 	for (char16_t character = u'!'; character <= u'~'; ++character)
 		characters.insert(character);
 	return characters;
 }
 
-}
-
-std::set<char16_t> find_rare_characters(common::LanguageTag language)
-{
-	const NationalSet set = get_national_set(language);
-	return find_letters(set, set.first_rare_high_byte);
 }
 
 std::vector<ocr::RotatableChar> find_trained_characters(common::LanguageTag language)

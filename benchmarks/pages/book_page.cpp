@@ -198,6 +198,7 @@ BookPrinter::BookPrinter(const std::filesystem::path& text, std::vector<sample::
 
 BookPage BookPrinter::print(unsigned number, const PageStyle& style) const
 {
+	constexpr int lightest_ink = 160; // of bitonal pages: scanners keep thin strokes
 	const Sheet sheet = lay_out(style, fonts[number % fonts.size()].name);
 	const std::vector<std::u16string> lines = set_lines(number, sheet.text);
 	TextPage paper(sheet.width, sheet.height);
@@ -218,6 +219,8 @@ BookPage BookPrinter::print(unsigned number, const PageStyle& style) const
 	page.image = test_support::relight(page.image, style.tones);
 	if (style.condition == Condition::scan)
 		page.image = test_support::scan(page.image, 0.0, 0.0, style.noise);
+	if (style.is_bitonal)
+		page.image.binarize(lightest_ink);
 	page.image.force_resolution_in_range(sheet.resolution, sheet.resolution);
 	return page;
 }

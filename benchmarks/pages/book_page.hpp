@@ -36,6 +36,7 @@ struct PageStyle
 	test_support::Tones tones{};
 	std::optional<double> blur{}; // of a scan, in pixels; without it each page has its own
 	double noise = 8.0;           // of a scan, in grey levels
+	bool is_bitonal = false;
 };
 
 struct TextArea;
@@ -50,7 +51,7 @@ struct TrueCharacter
 // A5 at 300 dpi; about 1,200 characters of 10 points.
 struct BookPage
 {
-	common::BasicImage image; // grey
+	common::BasicImage image; // grey, or bitonal where the style says so
 	std::vector<TrueCharacter> text;
 	std::optional<common::Box> picture{}; // whose text, the last one of the page, may be read at any time
 };

@@ -114,6 +114,10 @@ constexpr Option all_options[] = {
 		[](Options& options, std::string_view value) { options.style.blur = parse_number(value) / 100.0; }},
 	{"--noise", "N", "of scans, in grey levels; 8",
 		[](Options& options, std::string_view value) { options.style.noise = parse_number(value); }},
+	{"--bitonal", "yes|no", "pages without grey levels; no",
+		[](Options& options, std::string_view value) {
+			options.style.is_bitonal = choose<bool>(value, {{"yes", true}, {"no", false}});
+		}},
 	{"--pages", "N", "of each kind; 8", [](Options& options, std::string_view value) { options.nb_pages = parse_number(value); }},
 	{"--first", "N", "number of the first page; 0",
 		[](Options& options, std::string_view value) { options.first_page = parse_number(value); }},

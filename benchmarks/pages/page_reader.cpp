@@ -98,11 +98,10 @@ PageReader PageReader::clone() const
 
 ReadPage PageReader::read(const common::BasicImage& image, Spaces spaces) const
 {
-	constexpr int grey = 2;
 	const test_support::Result result(asian_create_ocr_result());
 	const double start = get_processor_milliseconds();
-	check(asian_read(engine.get(), result.get(), image.get_data(), image.get_width(), image.get_height(), image.get_bytes_per_line(), grey,
-			  image.get_resolution_x(), image.get_resolution_y(), nullptr, nullptr, nullptr, 0, 100),
+	check(asian_read(engine.get(), result.get(), image.get_data(), image.get_width(), image.get_height(), image.get_bytes_per_line(),
+			  static_cast<int>(image.get_type()), image.get_resolution_x(), image.get_resolution_y(), nullptr, nullptr, nullptr, 0, 100),
 		engine.get());
 	const double end = get_processor_milliseconds();
 	return {list_text(result.get(), spaces), end - start};

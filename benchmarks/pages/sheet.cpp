@@ -70,7 +70,7 @@ private:
 	PixelBox set_framed();
 	void set_on_dark_ground();
 	void set_below_heading();
-	void set_small_print();
+	void set_small_print(std::size_t nb_usual_lines); // above it
 
 	const PageStyle& style;
 	Sheet sheet;
@@ -83,7 +83,7 @@ Layouter::Layouter(const PageStyle& page_style, std::string_view font) : style(p
 	constexpr double page_width = 1748 / 300.0; // A5, in inches
 	constexpr double page_height = 2480 / 300.0;
 	constexpr double margin = 130 / 300.0;
-	if (style.trouble == Trouble::small_print)
+	if (style.trouble == Trouble::small_print || style.trouble == Trouble::footnotes)
 		sheet.resolution = 200;
 	sheet.width = round_half_away_from_zero(page_width * sheet.resolution);
 	sheet.height = round_half_away_from_zero(page_height * sheet.resolution);
@@ -119,7 +119,11 @@ Sheet Layouter::lay_out()
 		set_below_heading();
 		break;
 	case Trouble::small_print:
-		set_small_print();
+		set_small_print(fill(room, body).nb_lines / 2);
+		break;
+	case Trouble::footnotes:
+		body = scale(1.2); // else all the page would be small print
+		set_small_print(fill(room, body).nb_lines * 5 / 6);
 		break;
 	default:
 		sheet.text.push_back(fill(room, body));
@@ -237,10 +241,10 @@ void Layouter::set_below_heading()
 	sheet.text.push_back(fill(second, body));
 }
 
-void Layouter::set_small_print()
+void Layouter::set_small_print(std::size_t nb_usual_lines)
 {
 	TextArea usual = fill(room, body);
-	sheet.text.push_back(take_lines(usual, usual.nb_lines / 2));
+	sheet.text.push_back(take_lines(usual, nb_usual_lines));
 	if (body.flow == TextFlow::lines)
 		room.top = usual.corner.y;
 	else

@@ -25,6 +25,7 @@ constexpr NamedTrouble named_troubles[] = {
 	{"dark-ground", Trouble::dark_ground},
 	{"heading", Trouble::heading},
 	{"small-print", Trouble::small_print},
+	{"footnotes", Trouble::footnotes},
 	{"tilt", Trouble::tilt},
 	{"photocopy", Trouble::photocopy},
 };

@@ -20,6 +20,7 @@ enum class Trouble : std::uint8_t
 	dark_ground,  // of a heading and some of the text, which are white
 	heading,      // in a horizontal line over two columns, or over two tiers of vertical text
 	small_print,  // of 7 points below text of the usual size, at 200 dpi
+	footnotes,    // a few lines of the same, below larger text
 	tilt,         // by 1 to 2 degrees
 	photocopy     // ink that is spread by a pixel, and specks
 };

@@ -27,7 +27,7 @@ double EarlyStopOCRResultBuilder::cut_cell(StartPoint& start, const CellCut& cut
 
 	constexpr double max_loss = 1.5; // a much better reading needs no cut
 	constexpr double latin_proba = 0.5;
-	const SingleBlobResult& answer = recognise_cell(cell, span.nb_atoms(), nullptr);
+	const SingleBlobResult& answer = recognise_cell(cell.image, span.nb_atoms(), nullptr);
 	log_answer(answer, span.nb_atoms());
 	if (!cut.is_punctuation && cut.uncut_proba > max_loss * answer.get_best_proba())
 		return 0.0;

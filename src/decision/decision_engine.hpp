@@ -22,6 +22,7 @@ class BasicOCRResult;
 class LanguageModel;
 class Lexicon;
 class SingleCharRecognizer;
+struct PreparedPage;
 
 // What the engine is made of, as engine files call it. All but the recogniser and the segmentor may be null.
 struct DecisionEngineParts
@@ -150,10 +151,11 @@ public:
 private:
 	// The steps of a read
 	void check_is_ready() const;
+	common::SegmentedText& segment_page(PreparedPage& page, common::ProgressMonitor& monitor, MetaData& metadata);
 	common::SegmentedText& segment_text(
 		const common::Image* grey_image, const common::Image& binarized_image, common::ProgressMonitor& monitor, MetaData& metadata);
-	void build_first_result(BasicOCRResult& result, const common::SegmentedText& text, const common::Image* unbinarized_page,
-		common::ProgressMonitor& monitor, MetaData& metadata);
+	void build_first_result(
+		BasicOCRResult& result, const common::SegmentedText& text, common::ProgressMonitor& monitor, MetaData& metadata);
 	void read_doubtful_lines_again(BasicOCRResult& result, const common::Image& binarized_image);
 	void complete_lines(BasicOCRResult& result) const;
 	void run_page_steps(BasicOCRResult& result, const common::Image& binarized_image, common::ProgressMonitor& monitor, MetaData& metadata);

@@ -50,7 +50,7 @@ void EarlyStopOCRResultBuilder::grow_cell(StartPoint& start, std::int32_t line)
 	AsianCells cells = create_asian_cells(start);
 	const CutDecision decision = decide_cut(start, cells);
 	double proba = cells.best_proba;
-	if (decision == CutDecision::cut) {
+	if (decision == CutDecision::cut && !is_among_noise()) {
 		log("trying to cut...");
 		const bool is_punctuation = common::is_punctuation_or_symbol(first_character_of(best_value_of(cells.last_answer)));
 		const auto cut_at = [&](double length) {
@@ -72,6 +72,16 @@ void EarlyStopOCRResultBuilder::grow_cell(StartPoint& start, std::int32_t line)
 				start, cells.best_nb_atoms, cells.last_answer, {*input.recovery_engine, "blob_#_recovery_recognizer", EngineType::ZORV}));
 	if (proba < min_proba)
 		create_fallback_cell(start, cells.last_answer);
+
+	constexpr double weight_of_newest = 0.02;
+	readable_share += weight_of_newest * ((proba < poor_proba ? 0.0 : 1.0) - readable_share);
+}
+
+// Told by the last fifty start points or so: the worst print has stretches of twenty characters that nobody can read.
+bool EarlyStopOCRResultBuilder::is_among_noise() const
+{
+	constexpr double least_of_text = 0.2;
+	return readable_share < least_of_text;
 }
 
 // Tries the largest cell first, then those that are an atom smaller than the one before.
@@ -103,6 +113,8 @@ EarlyStopOCRResultBuilder::AsianCells EarlyStopOCRResultBuilder::create_asian_ce
 			if (!cell.has_latin_like_alternative && !cell.has_full_stop)
 				break;
 		}
+		if (is_among_noise())
+			break;
 	}
 	return cells;
 }
@@ -137,7 +149,7 @@ EarlyStopOCRResultBuilder::AsianCell EarlyStopOCRResultBuilder::create_asian_cel
 	print_cell(image.image, "blob_#", &input.recognizer);
 
 	common::BoxEndsInside ends_inside;
-	const SingleBlobResult& answer = recognise_cell(image, span.nb_atoms(), &ends_inside);
+	const SingleBlobResult& answer = recognise_cell(image.image, span.nb_atoms(), &ends_inside);
 	log_answer(answer, span.nb_atoms());
 	AsianCell cell = judge_cell(answer, ends_inside);
 	cell.nb_atoms = span.nb_atoms();

@@ -307,12 +307,9 @@ TEST(ReadPages, TextAloneOfWhatIsPrinted)
 	}
 }
 
-TEST(ReadPages, PutsABoxAroundEachCharacter)
+// The first character that was read.
+void expect_box_around_first_glyph(const Result& result, const test_support::TextPage& page)
 {
-	const test_support::TextPage page = draw_page(LanguageTag::JAPANESE, "Noto Sans JP", TextFlow::lines);
-	const Engine engine = load_engine("ja");
-	const Result result(asian_create_ocr_result());
-	ASSERT_EQ(read(engine, result, page.get_image()), ASIAN_OK);
 	const int line = asian_get_first_line(result.get(), asian_get_first_text_zone(result.get(), 0));
 	const int blob = asian_get_first_blob(result.get(), asian_get_first_word(result.get(), line));
 	std::array<double, 4> box{};
@@ -321,24 +318,40 @@ TEST(ReadPages, PutsABoxAroundEachCharacter)
 	const std::array<std::int32_t, 4> expected = {ink.left, ink.right, ink.top, ink.bottom};
 	for (std::size_t i = 0; i < box.size(); ++i)
 		EXPECT_NEAR(box[i], expected[i], 2.0);
-	EXPECT_NEAR(asian_get_blob_point_size(result.get(), blob), 95, 15);
+	const double point_size = (ink.bottom - ink.top) / 300.0 * 720.0; // tenths of a point
+	EXPECT_NEAR(asian_get_blob_point_size(result.get(), blob), point_size, 0.15 * point_size);
 }
 
-TEST(ReadPages, SmallPrintOfAScan)
+TEST(ReadPages, PutsABoxAroundEachCharacter)
 {
-	test_support::TextPage page(1200, 500);
+	const test_support::TextPage page = draw_page(LanguageTag::JAPANESE, "Noto Sans JP", TextFlow::lines);
+	const Engine engine = load_engine("ja");
+	const Result result(asian_create_ocr_result());
+	ASSERT_EQ(read(engine, result, page.get_image()), ASIAN_OK);
+	expect_box_around_first_glyph(result, page);
+}
+
+TEST(ReadPages, SmallPrint)
+{
+	test_support::TextPage page(900, 400);
 	const std::u16string_view text = test_support::sample_text(LanguageTag::TCHINESE);
 	std::vector<std::u16string> lines(6);
 	for (std::size_t i = 0; i < lines.size(); ++i)
 		lines[i] = text.substr(30 * i, 30);
-	page.write(lines, {80, 80}, {.font = "Noto Serif TC", .pixels_per_em = 27});
+	page.write(lines, {60, 60}, {.font = "Noto Serif TC", .pixels_per_em = 20});
 	std::u16string expected;
 	for (const test_support::PlacedGlyph& glyph : page.get_glyphs())
 		expected += glyph.character;
+	const BasicImage scan = test_support::scan(page.get_image(), 0.0, 0.8, 8.0);
+	BasicImage fax = page.get_image();
+	fax.binarize(150);
 	const Engine engine = load_engine("zh-hant");
-	const Result result(asian_create_ocr_result());
-	ASSERT_EQ(read(engine, result, test_support::scan(page.get_image(), 0.7, 1.2, 8.0)), ASIAN_OK);
-	EXPECT_LT(count_edits(expected, get_text(result)), expected.size() / 25);
+	for (const BasicImage& image : {scan, fax}) {
+		const Result result(asian_create_ocr_result());
+		ASSERT_EQ(read(engine, result, image), ASIAN_OK);
+		EXPECT_LT(count_edits(expected, get_text(result)), expected.size() / 25) << common::encode_utf8(get_text(result));
+		expect_box_around_first_glyph(result, page);
+	}
 }
 
 int nb_binarizers_ended = 0;

@@ -16,14 +16,14 @@
 #include <string>
 #include <vector>
 
-// Pages whose characters are black blocks, and the parts of an engine that read them. A block of 16 x 16 pixels is an "a",
+// Pages whose characters are black blocks, and the parts of an engine that read them. A block of 40 x 40 pixels is an "a",
 // one pixel less makes a "b" and so on up to "z".
 namespace block_page {
 
-constexpr std::int32_t block_size = 16;
-constexpr std::int32_t block_pitch = 20; // along the line
-constexpr std::int32_t line_pitch = 40;
-constexpr std::int32_t margin = 10;
+constexpr std::int32_t block_size = 40;
+constexpr std::int32_t block_pitch = 50; // along the line
+constexpr std::int32_t line_pitch = 100;
+constexpr std::int32_t margin = 25;
 
 struct Cell
 {
@@ -44,7 +44,7 @@ struct Cell
 // Columns run from left to right here.
 inline common::BasicImage draw(const std::vector<std::string>& lines, common::TextDirection direction = common::TextDirection::horizontal)
 {
-	common::BasicImage page(400, 400, common::ImageKind::bitonal);
+	common::BasicImage page(1000, 1000, common::ImageKind::bitonal);
 	for (std::int32_t line = 0; line < static_cast<std::int32_t>(lines.size()); ++line) {
 		const std::string& text = lines[static_cast<std::size_t>(line)];
 		for (std::int32_t place = 0; place < static_cast<std::int32_t>(text.size()); ++place) {

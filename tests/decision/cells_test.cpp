@@ -87,6 +87,25 @@ TEST(Cells, GrowUntilTheRecogniserIsSure)
 	}
 }
 
+// Where hardly anything can be read for a long time, each place gets one try.
+TEST(Cells, AmongNoiseFewAreTried)
+{
+	const auto count_tries = [](int nb_characters, double proba) {
+		Page page(TextDirection::horizontal, 16'000);
+		Word word = {{40, 66}};
+		for (int left = 100; left < 100 + 60 * nb_characters; left += 60)
+			word.insert(word.end(), {{left, left + 12}, {left + 14, left + 26}});
+		page.add_line({word});
+		Reader reader({{26, {{u"川", proba}}}});
+		Read read;
+		ocr::EarlyStopOCRResultBuilder(read.make_input(page, reader)).build_result();
+		return reader.lengths.size();
+	};
+	EXPECT_EQ(count_tries(200, 0.9), 201U);
+	EXPECT_GT(count_tries(50, 0.3), 2 * 50U);
+	EXPECT_LE(count_tries(250, 0.3) - count_tries(150, 0.3), 100U);
+}
+
 TEST(Cells, ColumnHoldsFewLettersOrDigitsSideBySide)
 {
 	Page page(TextDirection::vertical);

@@ -64,7 +64,7 @@ TEST(ReadPage, ReadsLinesAndColumns)
 			const std::int32_t blob = result->get_next_blob(result->get_first_blob(word));
 			EXPECT_EQ(result->get_blob_value(blob), u"e");
 			EXPECT_EQ(result->get_blob_coordinates(blob), (block_page::Cell{0, 5}.box(direction)));
-			EXPECT_EQ(result->get_blob_point_size(blob), 38); // 16 pixels at 300 dpi
+			EXPECT_EQ(result->get_blob_point_size(blob), 96); // 40 pixels at 300 dpi
 			EXPECT_GT(result->get_blob_global_proba(blob), 0.0);
 
 			EXPECT_EQ(read_text(*block.engine, page), sample_text) << "again";

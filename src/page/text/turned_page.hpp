@@ -14,4 +14,6 @@ void turn_lines_into_columns(BasicOCRResult& result, double width);
 // `page` was turned clockwise about its middle, by `angle` in radians, before it was read. Its elements get boxes around what they hold.
 void turn_back_to_page(BasicOCRResult& result, const common::Box& page, double angle);
 
+void scale_page(BasicOCRResult& result, double factor); // with all that lies on it
+
 }

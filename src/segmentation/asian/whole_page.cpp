@@ -50,6 +50,17 @@ common::BasicImage draw_page_with_rules(
 	return image;
 }
 
+// The area that the atoms take.
+double measure_text(const std::vector<AtomList>& zones, const AsianBasicSegmentedText& text)
+{
+	double area = 0.0;
+	for (const AtomList& zone : zones) {
+		for (const std::int32_t atom : zone)
+			area += text.atoms[atom].box.width() * text.atoms[atom].box.height();
+	}
+	return area;
+}
+
 common::TextDirection get_other_direction(common::TextDirection direction)
 {
 	return direction == common::TextDirection::vertical ? common::TextDirection::horizontal : common::TextDirection::vertical;
@@ -75,9 +86,13 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_
 	segmented_text.text_direction = page.get_text_direction();
 
 	std::vector<AtomList> zones = part_at_cells(segmented_text, atoms, rules);
-	const std::vector<AtomList> turned_zones = dark_areas.empty()
+	std::vector<AtomList> turned_zones = dark_areas.empty()
 		? take_out_turned_text(zones, page_image, sizes.of_page(), language)
 		: take_out_turned_text(zones, draw_page_with_rules(page_image, segmented_text.cleaned_page, dark_areas), sizes.of_page(), language);
+	if (measure_text(turned_zones, segmented_text) > measure_text(zones, segmented_text)) {
+		std::swap(zones, turned_zones);
+		segmented_text.text_direction = get_other_direction(segmented_text.text_direction);
+	}
 	std::vector<FoundLine> lines;
 	const auto add_lines = [&](std::vector<FoundLine> found_lines, common::TextDirection direction) {
 		found_lines = part_columns(std::move(found_lines), direction, language);
@@ -216,7 +231,7 @@ ocr_rnn::TableBorders NearestNeighborSegmentor::take_out_rules(common::ImageAsRu
 	ocr_rnn::TableBorders rules = find_page_rules(page);
 	if (rules.empty())
 		return rules;
-	page.subtract(ocr_rnn::render_table_borders(rules, page.get_width(), page.get_height()), 0, 0);
+	subtract_rules(page, rules);
 	segmented_text.bars = list_bars(rules);
 	return rules;
 }
@@ -225,7 +240,7 @@ bool NearestNeighborSegmentor::take_out_broken_rules(common::ImageAsRuns& page, 
 {
 	if (!add_broken_rules(rules, page, character_size))
 		return false;
-	page.subtract(ocr_rnn::render_table_borders(rules, page.get_width(), page.get_height()), 0, 0);
+	subtract_rules(page, rules);
 	segmented_text.bars = list_bars(rules);
 	return true;
 }

@@ -76,4 +76,15 @@ TEST(TurnBackToPage, MovesAllThatLiesOnThePage)
 	EXPECT_GT(nb_black, 0);
 }
 
+TEST(ScalePage, ReducesAllThatLiesOnThePage)
+{
+	const auto result = make_result({900, 240, 100, 200}, {800, 220});
+	ocr::scale_page(*result, 0.5);
+	EXPECT_EQ(result->get_page_coordinates(0), (Box{515, 515, 0, 0}));
+	EXPECT_EQ(result->get_blob_coordinates(0), (Box{450, 120, 50, 100}));
+	EXPECT_EQ(result->get_straight_line(0).end_point, (common::BasicPoint<std::int32_t>{400, 110}));
+	EXPECT_EQ(result->get_straight_line(0).thickness, 2);
+	EXPECT_EQ(result->get_line_image(0)->get_width(), 400);
+}
+
 }
