@@ -35,8 +35,6 @@ struct Part
 
 struct Line
 {
-	Extent get_extent() const { return {white.front().last, white.back().first}; }
-
 	std::vector<PlacedAtom> atoms;
 	double text_size = 0.0;    // across the text
 	std::vector<Extent> white; // along the text, with what lies in front of the line and behind it
@@ -140,17 +138,16 @@ void ColumnGaps::count_rules(std::vector<PlacedAtom>& atoms) const
 		atoms.begin(), atoms.end(), [](const PlacedAtom& a, const PlacedAtom& b) { return a.nb_rules_before < b.nb_rules_before; });
 }
 
-// Whether successive lines leave the same place white between two columns. There is none behind the numbers of chapters, which are too
-// narrow, nor beside a picture, where lines are just short: the long one before or behind these has no gap for that.
+// Whether successive lines leave the same place white. Those beside a picture are just short: the long line before or behind them has no
+// gap for that.
 bool ColumnGaps::goes_on(std::size_t line, const Extent& gap) const
 {
 	constexpr std::size_t nb_lines = 5;
-	constexpr double min_width = 4.0; // of a column, in text sizes
-	const double text_size = lines[line].text_size;
-	const auto narrow = [text_size](Extent& common, const Line& other) {
+	const double min_length = 1.08 * lines[line].text_size;
+	const auto narrow = [min_length](Extent& common, const Line& other) {
 		for (const Extent& white : other.white) {
 			const Extent shared = {std::max(common.first, white.first), std::min(common.last, white.last)};
-			if (shared.length() >= 1.08 * text_size) {
+			if (shared.length() >= min_length) {
 				common = shared;
 				return true;
 			}
@@ -159,17 +156,15 @@ bool ColumnGaps::goes_on(std::size_t line, const Extent& gap) const
 	};
 	for (std::size_t first = line - std::min(line, nb_lines - 1); first <= line && first + nb_lines <= lines.size(); ++first) {
 		Extent common = gap;
-		Extent text_of_others{infinity, -infinity};
+		bool has_text_before = false;
+		bool has_text_behind = false;
 		std::size_t i = first;
 		for (; i < first + nb_lines && narrow(common, lines[i]); ++i) {
-			if (i != line)
-				text_of_others = united(text_of_others, lines[i].get_extent());
+			has_text_before |= i != line && lines[i].white.front().last <= common.first;
+			has_text_behind |= i != line && lines[i].white.back().first >= common.last;
 		}
-		const Extent whole = united(text_of_others, lines[line].get_extent());
-		const bool are_columns = common.first - whole.first >= min_width * text_size && whole.last - common.last >= min_width * text_size;
 		const bool is_among_others = first < line && line + 1 < first + nb_lines;
-		const bool have_others_both = text_of_others.first < common.first && text_of_others.last > common.last;
-		if (i == first + nb_lines && are_columns && (is_among_others || have_others_both))
+		if (i == first + nb_lines && (is_among_others || (has_text_before && has_text_behind)))
 			return true;
 	}
 	return false;
