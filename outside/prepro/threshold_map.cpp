@@ -62,6 +62,25 @@ PixOwner find_wide_ink_depth(const PixOwner& ink_depth)
 	return PixOwner(blocks ? pixDilateGray(blocks.get(), wide_neighbourhood, wide_neighbourhood) : nullptr);
 }
 
+// Most pages have none, and are spared the search for dark ground. Without memory that search will tell.
+bool has_dark_blocks(const PixOwner& wide_paper, const PixOwner& cells)
+{
+	PixOwner blocks(pixClone(cells.get()));
+	for (l_int32 size = 1; size < block_size && blocks; size *= 2)
+		blocks.reset(pixScaleAreaMap2(blocks.get()));
+	if (!blocks)
+		return true;
+	for (l_int32 y = 0; y < pixGetHeight(blocks.get()); ++y) {
+		const l_uint32* line = get_line(blocks, y);
+		const l_uint32* paper_line = get_line(wide_paper, y);
+		for (l_int32 x = 0; x < pixGetWidth(blocks.get()); ++x) {
+			if (2 * GET_DATA_BYTE(line, x) < GET_DATA_BYTE(paper_line, x))
+				return true;
+		}
+	}
+	return false;
+}
+
 // Where the light strokes take less than half of the place
 PixOwner find_dark_ground(const PixOwner& paper, const PixOwner& cells)
 {
@@ -117,9 +136,14 @@ ThresholdMaps make_threshold_maps(GreyRows& page, const BinarizationLevels& leve
 	PixOwner ink(pixCreateTemplate(paper.get()));
 	PixOwner limit(pixCreateTemplate(paper.get()));
 	PixOwner black(pixCreateTemplate(paper.get()));
-	PixOwner dark = find_dark_ground(paper, cells);
-	if (!wide_paper || !wide_ink_depth || !ink || !limit || !black || !dark)
+	if (!wide_paper || !wide_ink_depth || !ink || !limit || !black)
 		return {};
+	PixOwner dark;
+	if (has_dark_blocks(wide_paper, cells)) {
+		dark = find_dark_ground(paper, cells);
+		if (!dark)
+			return {};
+	}
 
 	const l_int32 last_block_column = pixGetWidth(wide_paper.get()) - 1;
 	const l_int32 last_block_row = pixGetHeight(wide_paper.get()) - 1;
@@ -142,10 +166,6 @@ ThresholdMaps make_threshold_maps(GreyRows& page, const BinarizationLevels& leve
 			SET_DATA_BYTE(limit_line, x, static_cast<l_uint8>(choose_limit(level, GET_DATA_BYTE(wide_depth_line, block), levels)));
 		}
 	}
-	l_int32 is_light = 0;
-	pixZero(dark.get(), &is_light);
-	if (is_light != 0)
-		dark.reset();
 	return {std::move(ink), std::move(limit), std::move(black), std::move(dark)};
 }
 

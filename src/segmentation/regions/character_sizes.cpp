@@ -8,7 +8,9 @@ namespace ocr_asian {
 
 namespace {
 
-constexpr double min_size = 8.0; // in pixels, of what counts as a part of a character
+// In pixels, of what counts as a part of a character
+constexpr double min_size = 8.0;
+constexpr double max_size = 512.0;
 
 double get_size(const common::Box& box)
 {
@@ -36,7 +38,7 @@ double find_size_of_characters(const std::vector<common::Box>& boxes)
 
 double find_usual_size(std::vector<double> sizes)
 {
-	std::erase_if(sizes, [](double size) { return size <= min_size; });
+	std::erase_if(sizes, [](double size) { return size <= min_size || size > max_size; });
 	std::ranges::sort(sizes);
 	const double sum = std::accumulate(sizes.begin(), sizes.end(), 0.0);
 	double sum_so_far = 0.0;

@@ -66,6 +66,20 @@ TEST(ParagraphsTest, NumbersJoinTheParagraphAtTheirRight)
 	EXPECT_EQ(find_paragraphs(page_with_words).size(), 2);
 }
 
+TEST(ParagraphsTest, AHeadingStaysInItsColumn)
+{
+	PageOfLines page({
+		{u"the last line of a text", box_at(100, 100, 400, 50)},
+		{u"running text of the next column", box_at(600, 100, 400, 50)},
+		{u"which goes on beside the heading", box_at(600, 170, 400, 50)},
+		{u"and on, from line to line to line", box_at(600, 240, 400, 50)},
+		{u"Heading", box_at(100, 240, 300, 50)},
+	});
+	EXPECT_EQ(find_paragraphs(page),
+		(Texts{u"the last line of a text/",
+			u"running text of the next column/which goes on beside the heading/and on, from line to line to line/", u"Heading/"}));
+}
+
 TEST(ParagraphsTest, NumbersFarBehindTheTextOfTheirRowsEndItsLines)
 {
 	const auto list = [](Texts texts, double width) {
