@@ -17,7 +17,7 @@ constexpr std::u16string_view groups[] = {
 	u"ぁあ", u"ぃい", u"ぅう", u"ぇえ", u"ぉお", u"っつ", u"ゃや", u"ゅゆ", u"ょよ", u"ゎわ",
 	u"ァア", u"ィイ", u"ゥウ", u"ォオ", u"ッツ", u"ャヤ", u"ュユ", u"ョヨ", u"ヮワ", u"ヶケ",
 	u"へヘ", u"べベ", u"ぺペ", u"びぴ", u"ビピ", u"りリ", u"口ロ囗", u"力カヵ", u"工エェ", u"二ニ", u"三ミ", u"夕タ", u"卜ト", u"厶ム",
-	u"一ー_-—", u".・", u"、丶ヽ", u",，'’‘`",
+	u"一ー_-—", u".・。", u"、丶ヽ", u",，'’‘`",
 	u"<く〈", u"[［", u"]］", u"!！", u"?？", u"(（", u")）", u":：", u";；",
 };
 // clang-format on
@@ -36,6 +36,8 @@ ocr::SameProba make_look_alike_table(const std::vector<ocr::RotatableChar>& dict
 	const bool writes_fullwidth_signs = language != common::LanguageTag::KOREAN;
 	const std::set<ocr::RotatableChar> known(dictionary.begin(), dictionary.end());
 	const auto is_reported = [&](ocr::RotatableChar character) {
+		if (character.unicode == u'。' && !writes_fullwidth_signs)
+			return false;
 		const bool is_fullwidth_form = common::fullwidth_to_ascii(character.unicode) <= u'~' && character.unicode > u'~';
 		return known.contains(character) || (writes_fullwidth_signs && is_fullwidth_form);
 	};
