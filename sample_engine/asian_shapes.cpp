@@ -83,6 +83,8 @@ std::vector<CodedCharacter> find_coded_characters(LanguageTag language)
 		if (code != codes.end())
 			characters.push_back({character, code->second});
 	}
+	for (const auto& [character, form] : list_old_forms(language))
+		characters.push_back({{form}, codes.at({character})});
 	return characters;
 }
 

@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <iostream>
 #include <numeric>
+#include <utility>
 
 namespace sample {
 
@@ -49,15 +50,27 @@ ocr::FeatureTree make_dictionary(const std::vector<CharacterSamples>& characters
 		model.averageDistanceFromSamplesToDicoElement_ =
 			std::max(model.averageDistanceFromSamplesToDicoElement_, min_spread * average_distance);
 		tree.all_accurate_elems->push_back(std::move(model));
-		tree.value_to_index[characters[i].character] = {static_cast<std::int32_t>(i)};
+		tree.value_to_index[characters[i].character].push_back(static_cast<std::int32_t>(i));
 	}
 	return tree;
+}
+
+// Old forms are further models of their characters.
+std::vector<CharacterSamples> draw_all_samples(common::LanguageTag language, const std::vector<Font>& fonts)
+{
+	std::vector<CharacterSamples> all = draw_samples(find_trained_characters(language), fonts);
+	for (const auto& [character, form] : list_old_forms(language))
+		for (CharacterSamples& samples : draw_samples({{form}}, fonts)) {
+			samples.character = {character};
+			all.push_back(std::move(samples));
+		}
+	return all;
 }
 
 void make_dictionaries_of(const Language& language, const std::vector<Font>& fonts, const std::filesystem::path& folder)
 {
 	std::cerr << "Dictionaries: " << language.folder << ", drawing characters" << std::endl;
-	const std::vector<CharacterSamples> characters = draw_samples(find_trained_characters(language.tag), fonts);
+	const std::vector<CharacterSamples> characters = draw_all_samples(language.tag, fonts);
 	std::cerr << "Dictionaries: " << language.folder << ", training" << std::endl;
 	ocr::FeatureTree dictionary = make_dictionary(characters, train_models(characters));
 	ocr::FeatureTreeWithClustering clusters = make_clustered_dictionary(characters, *dictionary.all_accurate_elems);

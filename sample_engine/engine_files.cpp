@@ -124,7 +124,7 @@ std::shared_ptr<ocr::BigramModel> make_bigram_model(common::LanguageTag language
 	ocr::BigramModel::Settings& settings = model->settings;
 	if (uses_smoothed_bigrams(language)) {
 		settings.bigram_file_name = "smoothed_bigrams.bin";
-		settings.fit_proba_ = {-15.0, 2.5};
+		settings.fit_proba_ = {-15.0, 3.5};
 		settings.min_proba = 0.001;
 	} else {
 		settings.bigram_file_name = "bigrams.bin";

@@ -65,6 +65,9 @@ constexpr Font fonts[] = {
 		FontStyle::sans},
 	{"Noto Sans TC Bold", "fonts-noto-cjk", noto_sans_bold, 3, LanguageTag::TCHINESE, FontUse::shapes, FontStyle::sans},
 	{"Noto Serif TC Bold", "fonts-noto-cjk", noto_serif_bold, 3, LanguageTag::TCHINESE, FontUse::shapes, FontStyle::serif},
+	// The Korean faces: their Chinese characters have the forms of old type.
+	{"Noto Serif TC, old forms", "fonts-noto-cjk", noto_serif, 1, LanguageTag::TCHINESE, FontUse::shapes, FontStyle::serif},
+	{"Noto Sans TC, old forms", "fonts-noto-cjk", noto_sans, 1, LanguageTag::TCHINESE, FontUse::shapes, FontStyle::sans},
 	{"Zen Hei TC", "fonts-wqy-zenhei", zen_hei, 0, LanguageTag::TCHINESE, FontUse::shapes, FontStyle::sans},
 	{"cwTeX Ming", "fonts-cwtex-ming", "/usr/share/fonts/truetype/cwtex/cwming.ttf", 0, LanguageTag::TCHINESE, FontUse::shapes,
 		FontStyle::serif},

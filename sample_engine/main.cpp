@@ -49,9 +49,9 @@ int main(int argument_count, char** arguments)
 		sample::make_asian_shapes(data, fonts_left_out);
 		sample::make_power_function(data);
 		sample::make_bigram_tables(data);
-		sample::make_smoothed_bigrams(data);
 		sample::make_font_metrics(data, fonts_left_out);
 		sample::make_korean_words(data);
+		sample::make_smoothed_bigrams(data);
 		sample::make_latin_files(data);
 		sample::make_engine_files(data);
 	} catch (const std::exception& error) {

@@ -99,7 +99,8 @@ private:
 	{
 		const auto [unicode, is_rotated] = characters[a].character;
 		const ocr::RotatableChar other = characters[b].character;
-		return a != b && is_rotated == other.is_rotated && find_look_alikes(unicode).find(other.unicode) == std::u16string_view::npos;
+		return unicode != other.unicode && is_rotated == other.is_rotated &&
+			find_look_alikes(unicode).find(other.unicode) == std::u16string_view::npos;
 	}
 
 	// The characters with the nearest means

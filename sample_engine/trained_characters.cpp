@@ -25,20 +25,19 @@ struct NationalSet
 	std::uint8_t first_high_byte;
 	std::uint8_t last_high_byte;
 	std::uint8_t first_low_byte;
-	std::uint8_t first_rare_high_byte; // from here on stand the characters that are seldom needed
 };
 
 NationalSet get_national_set(common::LanguageTag language)
 {
 	switch (language) {
 	case common::LanguageTag::JAPANESE:
-		return {common::jis_x_0208, 0x21, 0x74, 0x21, 0x50};
+		return {common::jis_x_0208, 0x21, 0x74, 0x21};
 	case common::LanguageTag::SCHINESE:
-		return {common::code_page_936, 0xB0, 0xF7, 0xA1, 0xD8};
+		return {common::code_page_936, 0xB0, 0xF7, 0xA1};
 	case common::LanguageTag::TCHINESE:
-		return {common::code_page_950, 0xA4, 0xF9, 0x40, 0xC9};
+		return {common::code_page_950, 0xA4, 0xF9, 0x40};
 	case common::LanguageTag::KOREAN:
-		return {common::code_page_949, 0xB0, 0xC8, 0xA1, 0xC9};
+		return {common::code_page_949, 0xB0, 0xC8, 0xA1};
 	default:
 		throw common::TextError("there is no dictionary in this language");
 	}
@@ -59,11 +58,11 @@ bool is_letter(char16_t character)
 		letter_like.find(character) != std::u16string_view::npos;
 }
 
-std::set<char16_t> find_letters(const NationalSet& set, std::uint8_t first_high_byte)
+std::set<char16_t> find_letters(const NationalSet& set)
 {
 	std::set<char16_t> characters;
 	for (const common::CodePageRow& row : set.code_page) {
-		if (row.high_byte < first_high_byte || row.high_byte > set.last_high_byte)
+		if (row.high_byte < set.first_high_byte || row.high_byte > set.last_high_byte)
 			continue;
 		for (std::size_t i = 0; i < row.characters.size(); ++i)
 			if (row.first_low_byte + i >= set.first_low_byte && is_letter(row.characters[i]))
@@ -74,19 +73,13 @@ std::set<char16_t> find_letters(const NationalSet& set, std::uint8_t first_high_
 
 std::set<char16_t> find_upright_characters(const NationalSet& set)
 {
-	std::set<char16_t> characters = find_letters(set, set.first_high_byte);
+	std::set<char16_t> characters = find_letters(set);
 	characters.insert(signs.begin(), signs.end());
 	for (char16_t character = u'!'; character <= u'~'; ++character)
 		characters.insert(character);
 	return characters;
 }
 
-}
-
-std::set<char16_t> find_rare_characters(common::LanguageTag language)
-{
-	const NationalSet set = get_national_set(language);
-	return find_letters(set, set.first_rare_high_byte);
 }
 
 std::vector<ocr::RotatableChar> find_trained_characters(common::LanguageTag language)
@@ -100,6 +93,21 @@ std::vector<ocr::RotatableChar> find_trained_characters(common::LanguageTag lang
 	for (const char16_t sign : signs_on_their_side)
 		characters.insert({sign, true});
 	return {characters.begin(), characters.end()};
+}
+
+std::vector<OldForm> list_old_forms(common::LanguageTag language)
+{
+	if (language != common::LanguageTag::TCHINESE)
+		return {};
+	constexpr std::u16string_view characters =
+		u"為真青教說內戶黃產稅絕錄綠眾群峰床鎮填顛慎值清卻脫悅閱銳溫即既研冊並屏瓶兌奧啟查橫偽飲概溉尚郎晚虛別告宮麵緒昂沒敘粵腳廚躲頹餅殼";
+	constexpr std::u16string_view forms =
+		u"爲眞靑敎説内户黄産税絶録緑衆羣峯牀鎭塡顚愼値淸却脱悦閲鋭温卽旣硏册竝屛甁兑奥啓査横僞飮槪漑尙郞晩虚别吿宫麪緖昻没敍粤脚厨躱頽餠殻";
+	static_assert(characters.size() == forms.size());
+	std::vector<OldForm> old_forms;
+	for (std::size_t i = 0; i < characters.size(); ++i)
+		old_forms.push_back({characters[i], forms[i]});
+	return old_forms;
 }
 
 }

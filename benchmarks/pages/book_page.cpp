@@ -162,6 +162,8 @@ void draw_trouble(common::BasicImage& image, const Sheet& sheet, Trouble trouble
 	draw_diagram(image, sheet.picture_boxes);
 	if (sheet.dashed_frame)
 		draw_rectangle(image, *sheet.dashed_frame, dash);
+	for (const common::PixelBox& area : sheet.dark_areas)
+		invert(image, area);
 	if (trouble == Trouble::photocopy)
 		photocopy(image, number);
 }
@@ -217,6 +219,8 @@ BookPage BookPrinter::print(unsigned number, const PageStyle& style) const
 	page.image = test_support::relight(page.image, style.tones);
 	if (style.condition == Condition::scan)
 		page.image = test_support::scan(page.image, 0.0, 0.0, style.noise);
+	if (style.trouble == Trouble::watermark)
+		add_watermark(page.image, number);
 	if (style.is_bitonal)
 		page.image.binarize(lightest_ink);
 	page.image.force_resolution_in_range(sheet.resolution, sheet.resolution);

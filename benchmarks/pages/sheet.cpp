@@ -67,7 +67,8 @@ private:
 	void set_heading(const TextStyle& heading);
 	void set_around_picture();
 	void set_diagram();
-	void set_framed();
+	PixelBox set_framed();
+	void set_on_dark_ground();
 	void set_below_heading();
 	void set_small_print(std::size_t nb_usual_lines); // above it
 
@@ -109,7 +110,10 @@ Sheet Layouter::lay_out()
 		set_diagram();
 		break;
 	case Trouble::dashed_frame:
-		set_framed();
+		sheet.dashed_frame = set_framed();
+		break;
+	case Trouble::dark_ground:
+		set_on_dark_ground();
 		break;
 	case Trouble::heading:
 		set_below_heading();
@@ -186,7 +190,8 @@ void Layouter::set_diagram()
 	}
 }
 
-void Layouter::set_framed()
+// Tells where the frame goes, around the text in the middle of the page.
+PixelBox Layouter::set_framed()
 {
 	TextArea rest = fill(room, body);
 	const std::size_t nb_lines = rest.nb_lines;
@@ -199,9 +204,22 @@ void Layouter::set_framed()
 	framed.length -= 2.0 * em;
 	(body.flow == TextFlow::lines ? framed.corner.x : framed.corner.y) += em;
 	const PixelBox text = get_box(framed);
-	sheet.dashed_frame = PixelBox{text.right + em, text.bottom + em, text.left - em, text.top - em};
 	sheet.text.push_back(framed);
 	sheet.text.push_back(rest);
+	return {text.right + em, text.bottom + em, text.left - em, text.top - em};
+}
+
+void Layouter::set_on_dark_ground()
+{
+	const std::int32_t em = body.pixels_per_em;
+	const std::int32_t padding = em / 2;
+	set_heading(scale(1.5));
+	const PixelBox heading = get_box(sheet.text.back());
+	if (body.flow == TextFlow::lines)
+		room.top += em;
+	else
+		room.right -= em;
+	sheet.dark_areas = {{heading.right + padding, heading.bottom + padding, heading.left - padding, heading.top - padding}, set_framed()};
 }
 
 void Layouter::set_below_heading()

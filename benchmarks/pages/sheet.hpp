@@ -27,6 +27,7 @@ struct Sheet
 	std::optional<common::PixelBox> picture;
 	std::vector<common::PixelBox> picture_boxes; // of a diagram, each around a text; two in a row
 	std::optional<common::PixelBox> dashed_frame;
+	std::vector<common::PixelBox> dark_areas; // with white text
 };
 
 Sheet lay_out(const PageStyle& style, std::string_view font);

@@ -1,6 +1,8 @@
 #include "benchmarks/pages/trouble.hpp"
 
 #include "sample_engine/damaged_print.hpp"
+#include "tests/support/text_page.hpp"
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -22,11 +24,13 @@ constexpr NamedTrouble named_troubles[] = {
 	{"diagram", Trouble::diagram},
 	{"dark-edge", Trouble::dark_edge},
 	{"dashed-frame", Trouble::dashed_frame},
+	{"dark-ground", Trouble::dark_ground},
 	{"heading", Trouble::heading},
 	{"small-print", Trouble::small_print},
 	{"footnotes", Trouble::footnotes},
 	{"tilt", Trouble::tilt},
 	{"photocopy", Trouble::photocopy},
+	{"watermark", Trouble::watermark},
 };
 
 constexpr std::int32_t line_width = 3;
@@ -50,6 +54,26 @@ void fill(BasicImage& page, const PixelBox& box)
 {
 	for (std::int32_t y = box.top; y < box.bottom; ++y)
 		std::fill(page.get_row(y) + box.left, page.get_row(y) + box.right, std::uint8_t{0});
+}
+
+// Makes the page black and white. What a pixel is too light or too dark goes to its neighbours.
+void draw_in_dots(BasicImage& page)
+{
+	std::vector<int> row_error(static_cast<std::size_t>(page.get_width()) + 2);
+	for (std::int32_t y = 0; y < page.get_height(); ++y) {
+		std::uint8_t* const row = page.get_row(y);
+		std::vector<int> next_error(row_error.size());
+		int error = 0; // of the pixel before
+		for (std::size_t x = 0; x + 2 < row_error.size(); ++x) {
+			const int wanted = row[x] + (7 * error + row_error[x + 1]) / 16;
+			row[x] = wanted > half_ink ? 255 : 0;
+			error = wanted - row[x];
+			next_error[x] += 3 * error;
+			next_error[x + 1] += 5 * error;
+			next_error[x + 2] += error;
+		}
+		row_error = std::move(next_error);
+	}
 }
 
 }
@@ -94,6 +118,15 @@ void draw_rectangle(BasicImage& page, const PixelBox& box, std::int32_t dash)
 		const std::int32_t end = std::min(y + length, box.bottom);
 		fill(page, {box.left + line_width, end, box.left, y});
 		fill(page, {box.right, end, box.right - line_width, y});
+	}
+}
+
+void invert(BasicImage& page, const PixelBox& box)
+{
+	for (std::int32_t y = box.top; y < box.bottom; ++y) {
+		std::uint8_t* const row = page.get_row(y);
+		std::transform(
+			row + box.left, row + box.right, row + box.left, [](std::uint8_t grey) { return static_cast<std::uint8_t>(255 - grey); });
 	}
 }
 
@@ -149,6 +182,25 @@ void photocopy(BasicImage& page, unsigned number)
 		sample::add_speck(page, point, any_size(random), random);
 		++i;
 	}
+}
+
+void add_watermark(BasicImage& page, unsigned number)
+{
+	constexpr test_support::TextStyle style{.pixels_per_em = 130, .line_pitch = 4.0};
+	std::mt19937 random(number);
+	const double degrees = std::uniform_real_distribution<double>(-35.0, -15.0)(random);
+	const int darkness = std::uniform_int_distribution<int>(25, 50)(random); // in percent
+	test_support::TextPage layer(page.get_width(), page.get_height());
+	layer.fill(u"複写禁止　　", style);
+	BasicImage marks = test_support::scan(layer.get_image(), degrees);
+	const auto change_pixels = [&](const auto& change) {
+		for (std::int32_t y = 0; y < page.get_height(); ++y)
+			std::transform(page.get_row(y), page.get_row(y) + page.get_width(), marks.get_row(y), marks.get_row(y), change);
+	};
+	change_pixels([&](std::uint8_t, std::uint8_t mark) { return to_grey(255 - (255 - mark) * darkness / 100.0); });
+	draw_in_dots(marks);
+	change_pixels([](std::uint8_t pixel, std::uint8_t dot) { return std::min(pixel, dot); });
+	page = marks;
 }
 
 }

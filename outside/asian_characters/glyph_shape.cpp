@@ -1,6 +1,9 @@
 #include "glyph_shape.hpp"
 
+#include "recognition/wide_vectors.hpp"
+
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstdlib>
 #include <numbers>
@@ -12,7 +15,8 @@ constexpr std::size_t longer_side = 28; // of the glyph there
 constexpr std::size_t nb_cells = 8;     // along each side
 constexpr std::size_t nb_directions = 8;
 
-using Square = std::array<std::array<float, side>, side>; // how black its pixels are, from 0 to 1
+using Row = std::array<float, side>;
+using Square = std::array<Row, side>; // how black its pixels are, from 0 to 1
 
 // Nearly square glyphs fill the square, and flat ones become thicker, yet stay flat.
 std::size_t fit_shorter_side(std::size_t shorter, std::size_t longer)
@@ -21,12 +25,26 @@ std::size_t fit_shorter_side(std::size_t shorter, std::size_t longer)
 	return std::max<std::size_t>(2, std::lround(longer_side * std::sqrt(std::sin(std::numbers::pi / 2 * ratio))));
 }
 
-// Calls add(i, share) for each pixel i that a pixel covers a share of, once its row or column is `factor` times as long.
-template <class Add>
-void for_each_covered(std::size_t pixel, float factor, std::size_t length, Add add)
+// The first pixel from `begin` on that is black, or white; `width` when there is none.
+std::size_t find_pixel(const l_uint32* row, std::size_t begin, std::size_t width, bool is_black)
 {
-	const float begin = static_cast<float>(pixel) * factor;
-	const float end = begin + factor;
+	constexpr std::size_t word_size = 32;
+	l_uint32 wanted = ~l_uint32{0} >> begin % word_size; // of the first word
+	for (std::size_t word = begin / word_size; word * word_size < width; ++word) {
+		wanted &= is_black ? row[word] : ~row[word];
+		if (wanted != 0)
+			return std::min(word * word_size + static_cast<std::size_t>(std::countl_zero(wanted)), width);
+		wanted = ~l_uint32{0};
+	}
+	return width;
+}
+
+// Calls add(i, share) for each pixel i that a run of pixels covers a share of, once its row or column is `factor` times as long.
+template <class Add>
+void for_each_covered(std::size_t first, std::size_t end_of_run, float factor, std::size_t length, Add add)
+{
+	const float begin = static_cast<float>(first) * factor;
+	const float end = static_cast<float>(end_of_run) * factor;
 	for (auto i = static_cast<std::size_t>(begin); i < length && static_cast<float>(i) < end; ++i)
 		add(i, std::min(end, static_cast<float>(i + 1)) - std::max(begin, static_cast<float>(i)));
 }
@@ -44,11 +62,13 @@ Square draw(const Pix* glyph)
 	Square square{};
 	for (std::size_t y = 0; y < height; ++y) {
 		const l_uint32* pixels = get_line(glyph, static_cast<std::int32_t>(y));
-		std::array<float, side> row{};
-		for (std::size_t x = 0; x < width; ++x)
-			if (GET_DATA_BIT(pixels, x) != 0)
-				for_each_covered(x, factor_x, new_width, [&](std::size_t i, float share) { row[left + i] += share; });
-		for_each_covered(y, factor_y, new_height, [&](std::size_t i, float share) {
+		Row row{};
+		for (std::size_t x = find_pixel(pixels, 0, width, true); x < width;) {
+			const std::size_t end = find_pixel(pixels, x, width, false);
+			for_each_covered(x, end, factor_x, new_width, [&](std::size_t i, float share) { row[left + i] += share; });
+			x = find_pixel(pixels, end, width, true);
+		}
+		for_each_covered(y, y + 1, factor_y, new_height, [&](std::size_t i, float share) {
 			for (std::size_t x = 0; x < side; ++x)
 				square[top + i][x] += share * row[x];
 		});
@@ -56,80 +76,82 @@ Square draw(const Pix* glyph)
 	return square;
 }
 
-// Of a row or a column of pixels: the two cells whose middles it lies between
-struct Place
+// Directions count on from the right, clockwise.
+using DirectedEdges = std::array<Row, nb_directions>; // of a row of pixels
+
+// What std::max and std::min answer, without branches, which would keep the loop below from being vectorised.
+inline float positive_part(float x)
 {
-	std::size_t cell = 0; // the first one lies outside of the square
-	float share_of_next = 0;
-};
-
-constexpr std::array<Place, side> places = [] {
-	constexpr std::size_t cell_size = 2 * side / nb_cells; // in halves of pixels, as all here
-	std::array<Place, side> all{};
-	for (std::size_t i = 0; i < side; ++i) {
-		const std::size_t from_first_middle = 2 * i + 1 + cell_size / 2;
-		all[i] = {from_first_middle / cell_size, static_cast<float>(from_first_middle % cell_size) / cell_size};
-	}
-	return all;
-}();
-
-// Edges are shared among the cells around them.
-class EdgeCounts
+	return 0.5F * (x + std::abs(x));
+}
+inline float lesser(float a, float b)
 {
-public:
-	void add(std::size_t x, std::size_t y, std::size_t direction, float strength)
-	{
-		const Place column = places[x];
-		const Place row = places[y];
-		auto& upper = counts[row.cell];
-		auto& lower = counts[row.cell + 1];
-		upper[column.cell][direction] += strength * (1 - row.share_of_next) * (1 - column.share_of_next);
-		upper[column.cell + 1][direction] += strength * (1 - row.share_of_next) * column.share_of_next;
-		lower[column.cell][direction] += strength * row.share_of_next * (1 - column.share_of_next);
-		lower[column.cell + 1][direction] += strength * row.share_of_next * column.share_of_next;
-	}
-
-	float get(std::size_t x, std::size_t y, std::size_t direction) const { return counts[y + 1][x + 1][direction]; }
-
-private:
-	std::array<std::array<std::array<float, nb_directions>, nb_cells + 2>, nb_cells + 2> counts{};
-};
-
-// Directions count on from the right, clockwise. Each edge goes to the two that it lies between.
-void add_edge(std::size_t x, std::size_t y, float dx, float dy, EdgeCounts& edges)
-{
-	if (dx == 0 && dy == 0)
-		return;
-	const float flat = std::abs(dx);
-	const float steep = std::abs(dy);
-	const std::size_t horizontal = dx > 0 ? 0 : 4;
-	const std::size_t vertical = dy > 0 ? 2 : 6;
-	const std::size_t diagonal = dx > 0 ? (dy > 0 ? 1 : 7) : (dy > 0 ? 3 : 5);
-	edges.add(x, y, flat > steep ? horizontal : vertical, std::abs(flat - steep));
-	edges.add(x, y, diagonal, std::numbers::sqrt2_v<float> * std::min(flat, steep));
+	return a - positive_part(a - b);
 }
 
-EdgeCounts count_edges(const Square& square)
+// Each edge goes to the two directions that it lies between.
+inline void find_edges(const Row& above, const Row& row, const Row& below, DirectedEdges& edges)
 {
-	EdgeCounts edges;
+	constexpr float diagonal = std::numbers::sqrt2_v<float>;
+	for (std::size_t x = 1; x + 1 < side; ++x) {
+		const float dx = above[x + 1] + 2 * row[x + 1] + below[x + 1] - above[x - 1] - 2 * row[x - 1] - below[x - 1];
+		const float dy = below[x - 1] + 2 * below[x] + below[x + 1] - above[x - 1] - 2 * above[x] - above[x + 1];
+		const float right = positive_part(dx);
+		const float left = positive_part(-dx);
+		const float down = positive_part(dy);
+		const float up = positive_part(-dy);
+		edges[0][x] = positive_part(right - down - up);
+		edges[1][x] = diagonal * lesser(right, down);
+		edges[2][x] = positive_part(down - right - left);
+		edges[3][x] = diagonal * lesser(left, down);
+		edges[4][x] = positive_part(left - down - up);
+		edges[5][x] = diagonal * lesser(left, up);
+		edges[6][x] = positive_part(up - right - left);
+		edges[7][x] = diagonal * lesser(right, up);
+	}
+}
+
+// A cell reaches over the halves of its neighbours, where pixels count less the farther they are.
+constexpr std::size_t cell_size = side / nb_cells;
+constexpr std::array<float, 2 * cell_size> weights = {0.125F, 0.375F, 0.625F, 0.875F, 0.875F, 0.625F, 0.375F, 0.125F};
+
+using EdgeCounts = std::array<std::array<std::array<float, nb_cells>, nb_directions>, nb_cells>; // by row, direction and column
+
+WITH_WIDE_VECTORS void count_edges(const Square& square, EdgeCounts& counts)
+{
+	constexpr std::size_t reach = cell_size / 2;
+	std::array<DirectedEdges, nb_cells> rows{};
+	DirectedEdges edges{};
 	for (std::size_t y = 1; y + 1 < side; ++y) {
-		const auto& above = square[y - 1];
-		const auto& row = square[y];
-		const auto& below = square[y + 1];
-		for (std::size_t x = 1; x + 1 < side; ++x) {
-			const float dx = above[x + 1] + 2 * row[x + 1] + below[x + 1] - above[x - 1] - 2 * row[x - 1] - below[x - 1];
-			const float dy = below[x - 1] + 2 * below[x] + below[x + 1] - above[x - 1] - 2 * above[x] - above[x + 1];
-			add_edge(x, y, dx, dy, edges);
+		find_edges(square[y - 1], square[y], square[y + 1], edges);
+		for (std::size_t cell = 0; cell < nb_cells; ++cell) {
+			const std::size_t place = y + reach - cell * cell_size; // beyond the weights for a cell further down, too
+			if (place >= weights.size())
+				continue;
+			for (std::size_t direction = 0; direction < nb_directions; ++direction)
+				for (std::size_t x = 0; x < side; ++x)
+					rows[cell][direction][x] += weights[place] * edges[direction][x];
 		}
 	}
-	return edges;
+	for (std::size_t row = 0; row < nb_cells; ++row)
+		for (std::size_t direction = 0; direction < nb_directions; ++direction) {
+			std::array<float, side + 2 * reach> padded{};
+			std::ranges::copy(rows[row][direction], padded.begin() + reach);
+			for (std::size_t cell = 0; cell < nb_cells; ++cell) {
+				float sum = 0;
+				for (std::size_t i = 0; i < weights.size(); ++i)
+					sum += weights[i] * padded[cell * cell_size + i];
+				counts[row][direction][cell] = sum;
+			}
+		}
 }
 
 }
 
 GlyphShape describe_glyph(const Pix* glyph)
 {
-	const EdgeCounts edges = count_edges(draw(glyph));
+	EdgeCounts edges;
+	count_edges(draw(glyph), edges);
 	std::array<float, std::tuple_size_v<GlyphShape>> shares{};
 	// Four cells and the two opposite directions stand together: the mean of these eight is a rough value.
 	auto next = shares.begin();
@@ -138,7 +160,7 @@ GlyphShape describe_glyph(const Pix* glyph)
 			for (std::size_t direction = 0; direction < nb_directions / 2; ++direction)
 				for (const std::size_t both : {direction, direction + nb_directions / 2})
 					for (const std::size_t cell : {0, 1, 2, 3})
-						*next++ = edges.get(x + cell % 2, y + cell / 2, both);
+						*next++ = edges[y + cell / 2][both][x + cell % 2];
 
 	float sum = 0;
 	for (const float share : shares)

@@ -39,19 +39,35 @@ WITH_WIDE_VECTORS void measure_differences(
 	}
 }
 
+WITH_WIDE_VECTORS std::size_t count_below(std::uint16_t limit, const std::uint16_t* differences, std::size_t count)
+{
+	std::uint32_t nb_below = 0;
+	for (std::size_t i = 0; i < count; ++i)
+		nb_below += differences[i] < limit ? 1 : 0;
+	return nb_below;
+}
+
 // Below it are the glyphs that are worth an exact look, some 100.
 std::uint16_t find_limit(const std::vector<std::uint16_t>& differences)
 {
-	constexpr int nb_wanted = 100;
-	constexpr std::size_t step = 16;
-	std::array<int, 255 * std::tuple_size_v<RoughShape> / step + 1> counts{};
-	for (const std::uint16_t difference : differences)
-		++counts[difference / step];
-	int nb_below = 0;
-	std::size_t limit = 0;
-	while (nb_below < nb_wanted && limit < counts.size())
-		nb_below += counts[limit++];
+	constexpr std::size_t nb_wanted = 100;
+	constexpr std::uint16_t step = 16;
+	std::uint16_t too_low = 0;
+	std::uint16_t limit = 255 * std::tuple_size_v<RoughShape> / step + 1; // in steps
+	while (limit - too_low > 1) {
+		const auto middle = static_cast<std::uint16_t>((too_low + limit) / 2);
+		const bool is_enough = count_below(static_cast<std::uint16_t>(middle * step), differences.data(), differences.size()) >= nb_wanted;
+		(is_enough ? limit : too_low) = middle;
+	}
 	return static_cast<std::uint16_t>(limit * step);
+}
+
+// The glyphs of a large dictionary lie far apart in memory. It takes less time to fetch all than one after the other.
+void fetch(const GlyphShape& shape)
+{
+	constexpr std::size_t cache_line = 64;
+	for (std::size_t i = 0; i < shape.size(); i += cache_line)
+		__builtin_prefetch(shape.data() + i);
 }
 
 }
@@ -68,9 +84,15 @@ std::vector<ShapeMatch> ShapeDictionary::find_nearest(const GlyphShape& shape, s
 	measure_differences(rough, rough_shapes.data(), differences.data(), differences.size());
 	const std::uint16_t limit = find_limit(differences);
 
+	std::vector<const KnownGlyph*> similar;
+	common::for_each_below(limit, differences, [&](std::size_t i) {
+		fetch(glyphs[i].shape);
+		similar.push_back(&glyphs[i]);
+	});
 	std::vector<ShapeMatch> matches;
-	common::for_each_below(limit, differences,
-		[&](std::size_t i) { matches.push_back({.difference = get_difference(shape, glyphs[i].shape), .code = glyphs[i].code}); });
+	matches.reserve(similar.size());
+	for (const KnownGlyph* glyph : similar)
+		matches.push_back({.difference = get_difference(shape, glyph->shape), .code = glyph->code});
 	const auto end = matches.begin() + static_cast<std::ptrdiff_t>(std::min(count, matches.size()));
 	std::ranges::partial_sort(matches, end, {}, &ShapeMatch::difference);
 	matches.erase(end, matches.end());

@@ -1,6 +1,7 @@
 #include "binarisation.hpp"
 
 #include "page_quality.hpp"
+#include "recognition/wide_vectors.hpp"
 #include "smooth_rows.hpp"
 
 #include <algorithm>
@@ -39,6 +40,14 @@ void clear_padding(std::uint8_t* row, std::int32_t width)
 	std::memset(row + (width + 7) / 8, 0, static_cast<std::size_t>((width + 31) / 32 * 4 - (width + 7) / 8));
 }
 
+WITH_WIDE_VECTORS void widen_range(const std::uint8_t* levels, std::int32_t width, std::uint8_t* darkest, std::uint8_t* lightest)
+{
+	for (std::int32_t x = 0; x < width; ++x) {
+		darkest[x] = std::min(darkest[x], levels[x]);
+		lightest[x] = std::max(lightest[x], levels[x]);
+	}
+}
+
 // The darkest and the lightest level in the window around each pixel of a row
 class WindowLevels
 {
@@ -55,7 +64,7 @@ public:
 		std::ranges::fill(lightest_in_column, std::uint8_t{0});
 		const auto get_row = [&](std::int32_t i) { return page.get(std::clamp(i, 0, page.get_height() - 1)); };
 		for (std::int32_t i = y - radius; i <= y + radius; ++i)
-			add_row(get_row(i), page.get_padded_width());
+			widen_range(get_row(i), page.get_padded_width(), darkest_in_column.data() + radius, lightest_in_column.data() + radius);
 		above = get_row(y - radius);
 		below = get_row(y + radius);
 		std::copy_n(get_row(y), page.get_padded_width(), row.begin() + radius);
@@ -73,19 +82,20 @@ public:
 		return static_cast<std::uint8_t>(std::max((7 * darkest + 9 * lightest) / 16, sides - (lightest - darkest) / 4));
 	}
 
+	// The same for light strokes on dark ground
+	std::uint8_t get_threshold_on_dark_ground(std::size_t x) const
+	{
+		const std::uint8_t* dark = darkest_in_column.data() + x;
+		const std::uint8_t* light = lightest_in_column.data() + x;
+		const int darkest = std::min({dark[0], dark[1], dark[2], dark[3], dark[4]});
+		const int lightest = std::max({light[0], light[1], light[2], light[3], light[4]});
+		const int sides = std::min(row[x] + row[x + diameter], above[x] + below[x]) / 2;
+		return static_cast<std::uint8_t>(std::min((9 * darkest + 7 * lightest) / 16, sides + (lightest - darkest) / 4));
+	}
+
 private:
 	static constexpr std::int32_t radius = 2;
 	static constexpr std::int32_t diameter = 2 * radius;
-
-	void add_row(const std::uint8_t* levels, std::int32_t width)
-	{
-		std::uint8_t* darkest = darkest_in_column.data() + radius;
-		std::uint8_t* lightest = lightest_in_column.data() + radius;
-		for (std::int32_t x = 0; x < width; ++x) {
-			darkest[x] = std::min(darkest[x], levels[x]);
-			lightest[x] = std::max(lightest[x], levels[x]);
-		}
-	}
 
 	HookedVector<std::uint8_t> darkest_in_column; // with a margin on both sides
 	HookedVector<std::uint8_t> lightest_in_column;
@@ -111,6 +121,12 @@ void choose_thresholds(const CellRow& cells, const WindowLevels& window, double 
 		constexpr int per_faint_level = one / 16;
 		const int share = std::min(page_share + (ink[x] - black[x]) * per_faint_level, one);
 		levels[x] = static_cast<std::uint8_t>(ink[x] + (levels[x] - ink[x]) * share / one);
+	}
+	for (std::size_t x = 0; x < cells.dark.size(); ++x) {
+		if (cells.dark[x] == 0)
+			continue;
+		const int level = std::clamp<int>(window.get_threshold_on_dark_ground(x), black[x] / 2, black[x]); // what is darker is noise
+		levels[x] = static_cast<std::uint8_t>(black[x] + (level - black[x]) * page_share / one);
 	}
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstring>
 #include <utility>
 
 namespace {
@@ -9,6 +10,7 @@ namespace {
 // In cells. The widths suit pages of 150 to 600 dpi.
 constexpr l_int32 widest_stroke = 13;
 constexpr l_int32 text_neighbourhood = 9;
+constexpr l_int32 ground_neighbourhood = 17;
 // In blocks of cells.
 constexpr l_int32 block_size = 8;
 constexpr l_int32 widest_solid_area = 25;
@@ -60,6 +62,40 @@ PixOwner find_wide_ink_depth(const PixOwner& ink_depth)
 	return PixOwner(blocks ? pixDilateGray(blocks.get(), wide_neighbourhood, wide_neighbourhood) : nullptr);
 }
 
+// Most pages have none, and are spared the search for dark ground. Without memory that search will tell.
+bool has_dark_blocks(const PixOwner& wide_paper, const PixOwner& cells)
+{
+	PixOwner blocks(pixClone(cells.get()));
+	for (l_int32 size = 1; size < block_size && blocks; size *= 2)
+		blocks.reset(pixScaleAreaMap2(blocks.get()));
+	if (!blocks)
+		return true;
+	for (l_int32 y = 0; y < pixGetHeight(blocks.get()); ++y) {
+		const l_uint32* line = get_line(blocks, y);
+		const l_uint32* paper_line = get_line(wide_paper, y);
+		for (l_int32 x = 0; x < pixGetWidth(blocks.get()); ++x) {
+			if (2 * GET_DATA_BYTE(line, x) < GET_DATA_BYTE(paper_line, x))
+				return true;
+		}
+	}
+	return false;
+}
+
+// Where the light strokes take less than half of the place
+PixOwner find_dark_ground(const PixOwner& paper, const PixOwner& cells)
+{
+	PixOwner ground(pixBlockconvGray(cells.get(), nullptr, ground_neighbourhood / 2, ground_neighbourhood / 2));
+	if (!ground)
+		return nullptr;
+	for (l_int32 y = 0; y < pixGetHeight(ground.get()); ++y) {
+		const l_uint32* paper_line = get_line(paper, y);
+		l_uint32* line = get_line(ground, y);
+		for (l_int32 x = 0; x < pixGetWidth(ground.get()); ++x)
+			SET_DATA_BYTE(line, x, 2 * GET_DATA_BYTE(line, x) < GET_DATA_BYTE(paper_line, x) ? 1 : 0);
+	}
+	return ground;
+}
+
 // Ink that is lighter than the usual threshold moves it up, yet never too near to the paper and its noise.
 std::int32_t choose_threshold(std::int32_t paper, std::int32_t usual, std::int32_t ink_depth, const BinarizationLevels& levels)
 {
@@ -81,8 +117,9 @@ std::int32_t choose_limit(std::int32_t paper, std::int32_t wide_ink_depth, const
 void spread_cells(const PixOwner& map, std::int32_t row, HookedVector<std::uint8_t>& levels)
 {
 	const l_uint32* cells = get_line(map, row);
-	for (std::size_t x = 0; x < levels.size(); ++x)
-		levels[x] = static_cast<std::uint8_t>(GET_DATA_BYTE(cells, x / cell_size));
+	std::uint8_t* next = levels.data();
+	for (std::size_t cell = 0; cell < levels.size() / cell_size; ++cell, next += cell_size)
+		std::memset(next, GET_DATA_BYTE(cells, cell), cell_size);
 }
 
 }
@@ -101,6 +138,12 @@ ThresholdMaps make_threshold_maps(GreyRows& page, const BinarizationLevels& leve
 	PixOwner black(pixCreateTemplate(paper.get()));
 	if (!wide_paper || !wide_ink_depth || !ink || !limit || !black)
 		return {};
+	PixOwner dark;
+	if (has_dark_blocks(wide_paper, cells)) {
+		dark = find_dark_ground(paper, cells);
+		if (!dark)
+			return {};
+	}
 
 	const l_int32 last_block_column = pixGetWidth(wide_paper.get()) - 1;
 	const l_int32 last_block_row = pixGetHeight(wide_paper.get()) - 1;
@@ -123,7 +166,7 @@ ThresholdMaps make_threshold_maps(GreyRows& page, const BinarizationLevels& leve
 			SET_DATA_BYTE(limit_line, x, static_cast<l_uint8>(choose_limit(level, GET_DATA_BYTE(wide_depth_line, block), levels)));
 		}
 	}
-	return {std::move(ink), std::move(limit), std::move(black)};
+	return {std::move(ink), std::move(limit), std::move(black), std::move(dark)};
 }
 
 void CellRow::move_to(std::int32_t y, const ThresholdMaps& maps)
@@ -134,4 +177,8 @@ void CellRow::move_to(std::int32_t y, const ThresholdMaps& maps)
 	spread_cells(maps.ink, cell_row, ink);
 	spread_cells(maps.limit, cell_row, limit);
 	spread_cells(maps.black, cell_row, black);
+	if (maps.dark) {
+		dark.resize(black.size());
+		spread_cells(maps.dark, cell_row, dark);
+	}
 }

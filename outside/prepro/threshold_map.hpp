@@ -15,6 +15,7 @@ struct ThresholdMaps
 	PixOwner ink;   // up to this level all is ink
 	PixOwner limit; // beyond this one nothing is
 	PixOwner black; // where a full black ends half way to the paper
+	PixOwner dark;  // not 0 on dark ground, whose text is white; null where there is none
 };
 
 constexpr std::int32_t cell_size = 4;
@@ -29,6 +30,7 @@ struct CellRow
 	HookedVector<std::uint8_t> ink;
 	HookedVector<std::uint8_t> limit;
 	HookedVector<std::uint8_t> black;
+	HookedVector<std::uint8_t> dark; // empty without any
 
 private:
 	std::int32_t cell_row = -1;

@@ -35,18 +35,6 @@ std::shared_ptr<OCREngine> clone_engine(const std::shared_ptr<OCREngine>& origin
 	return original == nullptr ? nullptr : original->clone();
 }
 
-// A manager that another engine has made may lack what this one's part needs.
-template <class Part>
-void attach_part(const std::shared_ptr<Part>& part, const std::vector<std::filesystem::path>& search_path,
-	std::shared_ptr<common::RessourcesManager>& manager)
-{
-	if (part == nullptr)
-		return;
-	if (manager == nullptr)
-		manager = part->create_ressources_manager();
-	part->attach_ressources(search_path, *manager);
-}
-
 }
 
 DecisionEngine::DecisionEngine() : nb_clones(std::make_shared<std::atomic<std::int32_t>>(0)) {}

@@ -17,13 +17,12 @@ void decode_lines(BasicOCRResult& result, const DecisionEngineParts& parts, cons
 	// Most lines need some hundred arcs, the hardest ones 30,000. Among specks all lines are hard, so what a line needs beyond its share
 	// must have been left by others.
 	constexpr std::int64_t most_of_line = 30'000;
-	constexpr std::int64_t share_of_line = 5'000;
-	constexpr std::int64_t most_that_is_left = 150'000;
+	constexpr std::int64_t share_of_place = 50; // where characters may begin or end
+	constexpr std::int64_t most_that_is_left = 100'000;
 	std::int64_t nb_arcs_left = most_that_is_left;
 	const auto decode = [&](const std::shared_ptr<DecisionGraph>& graph, double progress) {
-		const std::int32_t nb_lines = graph->get_nb_lines();
-		nb_arcs_left += share_of_line * nb_lines;
-		const SearchLimits limits = {std::min(nb_arcs_left, most_of_line * nb_lines), {monitor, progress}};
+		nb_arcs_left += share_of_place * graph->get_nb_nodes();
+		const SearchLimits limits = {std::min(nb_arcs_left, most_of_line * graph->get_nb_lines()), {monitor, progress}};
 		const BestPath path = find_best_path(graph, parts, settings, nb_decoded_lines, limits);
 		nb_arcs_left = std::clamp<std::int64_t>(nb_arcs_left - path.nb_weighed_arcs, 0, most_that_is_left);
 		write_best_path(path, *graph, result);

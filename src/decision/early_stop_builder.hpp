@@ -79,7 +79,7 @@ protected:
 	// Answers the best probability that it found, 0 for none.
 	double search_latin_char(StartPoint& start, std::int32_t max_nb_atoms, const SingleBlobResult* last_answer, const LatinReader& reader);
 	void create_rejected_blob();                                                             // where nothing was read
-	AtomSpan find_cell_span(const StartPointKey& start, std::int32_t max_nb_atoms) const;    // no atom: none fits
+	AtomSpan find_cell_span(const StartPointKey& start, std::int32_t max_nb_places) const;   // no atom: none fits
 	std::int32_t find_cut(std::int32_t line, std::int32_t first_pixel, double length) const; // the last pixel before it
 	bool has_touching_characters(std::int32_t atom) const;
 	CellImage build_cell_image(const AtomSpan& span, Despeckle despeckle) const;
@@ -105,6 +105,7 @@ private:
 	{
 		double proba = 0.0;
 		std::int32_t nb_atoms = 0;
+		std::int32_t nb_places = 0;
 		std::optional<Box> box{}; // none when there was nothing to read
 		char16_t character = 0;   // the best alternative; 0 when it isn't one character
 		bool has_latin_like_alternative = false;
@@ -171,7 +172,7 @@ private:
 
 	// Growing a cell
 	AsianCells create_asian_cells(StartPoint& start);
-	AsianCell create_asian_cell(StartPoint& start, std::int32_t max_nb_atoms);
+	AsianCell create_asian_cell(StartPoint& start, std::int32_t max_nb_places);
 	AsianCell judge_cell(const SingleBlobResult& answer, const common::BoxEndsInside& ends_inside) const;
 	bool is_suspicious(char16_t character) const;
 	bool ends_with_full_stop(const AtomSpan& span, const Box& cell_box) const;
@@ -194,6 +195,8 @@ private:
 	std::size_t nb_lines = 0;             // of the page
 	std::filesystem::path line_directory; // for debug files
 	double gap_factor = 1.0;              // the widest gap in a cell, in characters
+	std::int32_t nb_poor_cells = 0;       // of the line
+	bool is_among_noise = false;          // then each start point gets one try, and each cell one reading
 };
 
 bool is_complex_cell(const common::Image& image); // many strokes

@@ -22,6 +22,7 @@ struct AtomSpan
 	std::int32_t end_atom = 0;   // exclusive
 	std::int32_t first_pixel = 0;
 	std::int32_t last_pixel = 0; // inclusive
+	std::int32_t nb_places = 0;  // atoms that stand above one another share one
 
 	std::int32_t nb_atoms() const { return end_atom - first_atom; }
 };

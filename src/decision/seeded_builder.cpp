@@ -330,11 +330,11 @@ bool SeededEarlyStopOCRResultBuilder::is_answer_doubtful(const OCRResult& result
 // Our largest cell has to be the other engine's, with room behind it.
 bool SeededEarlyStopOCRResultBuilder::is_cell_doubtful(const OtherLine& line, const OtherBlob& blob, const StartPointKey& begin) const
 {
-	constexpr std::int32_t max_nb_atoms = 5;
+	constexpr std::int32_t max_nb_places = 5;
 	constexpr double max_touching_gap = 1.0; // pixels
 	const auto along = is_vertical() ? common::vertical_extent : common::horizontal_extent;
 	const Extent extent = along(line.get_box(blob.id));
-	const AtomSpan span = find_cell_span(begin, max_nb_atoms);
+	const AtomSpan span = find_cell_span(begin, max_nb_places);
 	if (span.nb_atoms() == 0)
 		return true;
 	if (span.first_pixel != extent.first) {

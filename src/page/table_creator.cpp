@@ -34,7 +34,7 @@ void find_tables(PageTableContext& context)
 			create_table_cells(context, candidate);
 	}
 	if (context.direction != common::TextDirection::vertical) { // vertical lines stand side by side as cells do
-		find_parallel_blocks_along_rules(context);
+		find_parallel_blocks_along_bars(context);
 		find_table_blocks_in_free_lines(context);
 	}
 
@@ -43,31 +43,22 @@ void find_tables(PageTableContext& context)
 	});
 }
 
-void remove_text_zones(BasicOCRResult& result)
-{
-	const std::vector<std::int32_t> zones = collect_text_zones(result);
-	for (const std::int32_t zone : zones)
-		result.set_first_line(zone, -1); // its lines stay
-	result.delete_zones(zones, result.get_first_page());
-}
-
 void add_zone_of_lines(PageTableContext& context, std::span<const std::int32_t> lines)
 {
 	if (lines.empty())
 		return;
-	BasicZone zone{.text_direction = get_line_direction(context, lines.front())};
-	for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
-		context.result.set_next_line(*line, zone.first_line);
-		zone.first_line = *line;
-	}
-	add_first_zone(context.result, zone);
+	add_first_zone(context.result,
+		{
+			.text_direction = get_line_direction(context, lines.front()),
+			.first_line = link_lines(context.result, lines),
+		});
 }
 
 void rewrite_page(PageTableContext& context)
 {
 	BasicOCRResult& result = context.result;
 	std::vector<std::int32_t> free_lines = collect_free_lines(context);
-	remove_text_zones(result);
+	dissolve_zones(result, collect_text_zones(result));
 	std::vector<std::int32_t> used_bars;
 	for (const TableCandidate& table : context.candidates) {
 		write_table_into_page(context, table);

@@ -62,8 +62,10 @@ TEST(Cells, GrowUntilTheRecogniserIsSure)
 		std::vector<Readings> readings;
 	};
 	const Word halves = {{100, 112}, {114, 126}};
+	const Word stacked = {{100, 112}, {100, 112}, {100, 112}, {114, 126}, {114, 126}, {114, 126}}; // three parts in each half
 	const std::vector<Case> cases = {
 		{{halves}, {{26, {{u"川", 0.9}}}}, {26}, {{u"川"}}},
+		{{stacked}, {{26, {{u"川", 0.9}}}}, {26}, {{u"川"}}},
 		// A doubtful cell is followed by one that is an atom smaller. Each cell links to what begins where it ends.
 		{{halves}, {{26, {{u"川", 0.7}}}, {12, {{u"イ", 0.3}}}}, {26, 12, 12}, {{u"川", u"イイ"}}},
 		// Latin letters are sure too late.
@@ -83,6 +85,29 @@ TEST(Cells, GrowUntilTheRecogniserIsSure)
 		EXPECT_EQ(reader.lengths, c.tried);
 		EXPECT_EQ(readings_of_line(read.result, 0), c.readings);
 	}
+}
+
+// Once some have told nothing, each place of a line of noise gets one try.
+TEST(Cells, AmongNoiseFewAreTried)
+{
+	const auto count_tries = [](double proba, const std::shared_ptr<common::BasicImage>& line_image) {
+		Page page(TextDirection::horizontal, 5000);
+		Word word = {{40, 66}};
+		for (int left = 100; left < 4900; left += 60)
+			word.insert(word.end(), {{left, left + 12}, {left + 14, left + 26}});
+		page.add_line({word});
+		page.text.lines.back().image = line_image;
+		Reader reader({{26, {{u"川", proba}}}});
+		Read read;
+		ocr::EarlyStopOCRResultBuilder(read.make_input(page, reader)).build_result();
+		return reader.lengths.size();
+	};
+	const auto noise = std::make_shared<common::BasicImage>(30, 5000, common::ImageKind::bitonal);
+	for (int x = 0; x < 5000; x += 2)
+		noise->set_pixel(x, x / 2 % 30, 1);
+	EXPECT_EQ(count_tries(0.9, noise), 81U);
+	EXPECT_GT(count_tries(0.3, nullptr), 2 * 80U);
+	EXPECT_LT(count_tries(0.3, noise), 80U + 30U);
 }
 
 TEST(Cells, ColumnHoldsFewLettersOrDigitsSideBySide)

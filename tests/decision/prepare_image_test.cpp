@@ -134,4 +134,24 @@ TEST(PrepareReadImage, TurnsWhatIsClearlyTilted)
 	}
 }
 
+TEST(PrepareReadImage, TakesAWatermarkOutOfStraightAndTiltedPages)
+{
+	constexpr common::PixelBox mark{1000, 800, 400, 500};
+	test_support::TextPage text(1400, 900);
+	text.write(std::vector<std::u16string>(4, std::u16string(20, u'\u56FD')), {100, 100}, {.line_pitch = 2.0});
+	ocr::DecisionEngineSettings settings = usual_settings();
+	settings.deskew_image = true;
+	for (const double degrees : {0.0, 2.0}) {
+		BasicImage marked = test_support::scan(text.get_image(), degrees);
+		const std::int32_t nb_pixels = common::count_black_pixels(*prepare(marked, settings).binarized);
+		for (std::int32_t y = mark.top; y < mark.bottom; ++y) {
+			for (std::int32_t x = mark.left; x < mark.right; ++x) {
+				if ((x + y) % 2 == 0)
+					marked.set_pixel(x, y, 0);
+			}
+		}
+		EXPECT_NEAR(common::count_black_pixels(*prepare(marked, settings).binarized), nb_pixels, nb_pixels / 100.0) << degrees;
+	}
+}
+
 }

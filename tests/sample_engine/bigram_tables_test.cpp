@@ -34,17 +34,31 @@ TEST(BigramTables, CountWhatFollowsACharacter)
 	EXPECT_EQ(find(by_words, u'c', u'b'), 1.0F);
 }
 
+TEST(WordCounts, ListsWordsThatOccur)
+{
+	const std::vector<sample::CountedWord> words = sample::parse_counted_words("日本\t120\n沺\t0\n\n中\t7");
+	ASSERT_EQ(words.size(), 2U);
+	EXPECT_EQ(words[0].word, u"日本");
+	EXPECT_EQ(words[0].count, 120.0);
+	EXPECT_EQ(words[1].word, u"中");
+}
+
 TEST(SmoothedBigrams, RankPairsThatWereNotCounted)
 {
-	const ocr::Bigrams counted = sample::count_bigrams({u"日本，日本，日本，日中，"}, true);
-	const ocr::Bigrams smoothed = sample::smooth_bigrams(counted, common::LanguageTag::TCHINESE);
+	const std::vector<std::u16string> paragraphs(200, u"日本，日本，日本，日中，“日");
+	const ocr::Bigrams counted = sample::count_bigrams(paragraphs, true);
+	const std::vector<sample::CountedWord> words = {{u"石油", 3.0}, {u"心", 2.0}, {u"自己", 5.0}, {u"已", 5.0}};
+	const ocr::Bigrams smoothed = sample::smooth_bigrams(counted, words, common::LanguageTag::TCHINESE);
 	const auto rate = [&](char16_t first, char16_t second) {
 		return smoothed.get_bigram_proba(first, second, common::TextDirection::horizontal);
 	};
 	EXPECT_GT(rate(u'日', u'本'), rate(u'日', u'中'));
 	EXPECT_GT(rate(u'日', u'中'), rate(u'中', u'日'));
-	EXPECT_GT(rate(u'本', u'油'), rate(u'本', u'沺')); // a common character, and a rare one that looks alike
+	EXPECT_GT(rate(u'自', u'己'), rate(u'自', u'已')); // of a word
+	EXPECT_GT(rate(u'本', u'心'), rate(u'本', u'油')); // which begins no word
+	EXPECT_GT(rate(u'本', u'心'), rate(u'本', u'沁')); // a character that no text has
 	EXPECT_GT(rate(u'本', u'心'), rate(u'本', u'l'));
+	EXPECT_EQ(rate(u'，', u'"'), rate(u'，', u'“'));
 	EXPECT_LT(rate(u'’', u'’'), 0.0F); // a double quotation mark
 }
 

@@ -51,10 +51,10 @@ std::shared_ptr<common::RessourcesManager> RenormalizedOCREngineFromZORV::create
 void RenormalizedOCREngineFromZORV::attach_ressources(
 	const std::vector<std::filesystem::path>& search_path, common::RessourcesManager& manager)
 {
-	const auto& own_manager = require_manager<RenormalizedZORVRessourceManager>(manager, "RenormalizedZORVRessourceManager");
+	auto& own_manager = require_manager<RenormalizedZORVRessourceManager>(manager, "RenormalizedZORVRessourceManager");
 	OCREngineFromZORV::attach_ressources(search_path, manager);
-	if (subSingleCharRecongizer != nullptr && !skip_sub_recognizer_init)
-		subSingleCharRecongizer->attach_ressources(search_path, *own_manager.sub_recognizer_manager);
+	if (!skip_sub_recognizer_init)
+		attach_part(subSingleCharRecongizer, search_path, own_manager.sub_recognizer_manager);
 }
 
 void RenormalizedOCREngineFromZORV::set_debug_log_directory(const std::filesystem::path& directory)

@@ -48,8 +48,7 @@ void KalvaneSingleCharRecognizer::attach_ressources(
 	instance.emplace(own_manager.get_base_dictionary(dico_filename, search_path), get_class_name());
 	if (!same_proba_file.empty())
 		same_proba = own_manager.get_same_proba(common::find_file_in_search_path(same_proba_file, search_path));
-	if (sub_recognizer != nullptr)
-		sub_recognizer->attach_ressources(search_path, *own_manager.sub_recognizer_manager);
+	attach_part(sub_recognizer, search_path, own_manager.sub_recognizer_manager);
 }
 
 const SingleBlobResult& KalvaneSingleCharRecognizer::recognize(const common::Image& image, std::int32_t nb_atoms,

@@ -121,6 +121,12 @@ Gutter find_gaps_below(const PageInk& transposed_ink, const ZoneRecord& zone)
 	return gaps;
 }
 
+enum class LaneKind
+{
+	gutter,
+	bar // begins with ink
+};
+
 struct Lane
 {
 	Gutter gaps{};
@@ -128,12 +134,14 @@ struct Lane
 };
 
 // The lane that this one leads to, straight down from its last gap.
-Lane* find_next_lane(const PageInk& ink, std::vector<Lane>& lanes, Lane& lane)
+Lane* find_next_lane(const PageInk& ink, LaneKind kind, std::vector<Lane>& lanes, Lane& lane)
 {
 	const std::int32_t x = centre_x(lane.gaps.back());
 	const std::int32_t first_row = lane.gaps.back().bottom + 1;
 	const std::optional<std::int32_t> black_row = ink.find_in_column(x, first_row);
-	std::int32_t next_row = black_row ? *black_row + 1 : ink.get_height(); // a bar begins with ink
+	std::int32_t next_row = black_row.value_or(ink.get_height());
+	if (black_row && kind == LaneKind::bar)
+		++next_row;
 	Lane* next = nullptr;
 	for (Lane& other : lanes) {
 		const PixelBox& gap = other.gaps.front();
@@ -147,11 +155,11 @@ Lane* find_next_lane(const PageInk& ink, std::vector<Lane>& lanes, Lane& lane)
 	return next;
 }
 
-bool join_two_lanes(const PageInk& ink, std::vector<Lane>& lanes)
+bool join_two_lanes(const PageInk& ink, LaneKind kind, std::vector<Lane>& lanes)
 {
 	quick_sort(std::span(lanes), [](const Lane& a, const Lane& b) { return centre_y(a.gaps.front()) < centre_y(b.gaps.front()); });
 	for (Lane& lane : lanes) {
-		Lane* const next = lane.ends_at_ink ? nullptr : find_next_lane(ink, lanes, lane);
+		Lane* const next = lane.ends_at_ink ? nullptr : find_next_lane(ink, kind, lanes, lane);
 		if (next == nullptr)
 			continue;
 		Gutter gaps = std::exchange(lane.gaps, {});
@@ -168,15 +176,7 @@ bool join_two_lanes(const PageInk& ink, std::vector<Lane>& lanes)
 	return false;
 }
 
-}
-
-Gutter find_gutter(const common::BasicImage& page, const ZoneRecord& zone)
-{
-	return zone.horizontal ? find_gaps_at_right(PageInk(page, Direction::downwards), zone)
-						   : find_gaps_below(PageInk(page, Direction::rightwards), zone);
-}
-
-void join_gutters(const common::BasicImage& page, Direction direction, std::vector<Gutter>& gutters)
+void join_lanes(const common::BasicImage& page, Direction direction, LaneKind kind, std::vector<Gutter>& gutters)
 {
 	const auto turn = [direction](Gutter& gaps) {
 		if (direction == Direction::rightwards)
@@ -187,7 +187,7 @@ void join_gutters(const common::BasicImage& page, Direction direction, std::vect
 		turn(gutter);
 		lanes.push_back({std::move(gutter)});
 	}
-	while (join_two_lanes(PageInk(page, direction), lanes)) {
+	while (join_two_lanes(PageInk(page, direction), kind, lanes)) {
 	}
 	gutters.clear();
 	for (Lane& lane : lanes) {
@@ -196,13 +196,26 @@ void join_gutters(const common::BasicImage& page, Direction direction, std::vect
 	}
 }
 
+}
+
+Gutter find_gutter(const common::BasicImage& page, const ZoneRecord& zone)
+{
+	return zone.horizontal ? find_gaps_at_right(PageInk(page, Direction::downwards), zone)
+						   : find_gaps_below(PageInk(page, Direction::rightwards), zone);
+}
+
+void join_gutters(const common::BasicImage& page, Direction direction, std::vector<Gutter>& gutters)
+{
+	join_lanes(page, direction, LaneKind::gutter, gutters);
+}
+
 void join_bars(const common::BasicImage& page, Direction direction, std::vector<PixelBox>& bars)
 {
 	std::vector<Gutter> lanes;
 	lanes.reserve(bars.size());
 	for (const PixelBox& bar : bars)
 		lanes.push_back({bar});
-	join_gutters(page, direction, lanes);
+	join_lanes(page, direction, LaneKind::bar, lanes);
 	bars.clear();
 	for (const Gutter& lane : lanes)
 		bars.push_back(lane.front());

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <optional>
 #include <utility>
 
@@ -83,7 +84,18 @@ std::optional<Continuation> find_continuation(
 	return best;
 }
 
-// The paragraph at the right that has the rest of each row.
+// Behind the last line of a text, which is short, the next one begins.
+bool begins_text(const OCRResult& result, const Paragraph& paragraph, std::int32_t line)
+{
+	const auto place = std::ranges::find(paragraph.lines, line);
+	if (place == paragraph.lines.begin())
+		return true;
+	const Box previous = result.get_line_coordinates(*std::prev(place));
+	return previous.right + previous.height() < paragraph.shape->bounding_box().right;
+}
+
+// The paragraph at the right that has the rest of each row. That of the first one begins a text there: a heading in a column may well stand
+// beside the running text of the next one.
 std::optional<std::size_t> find_continuing_paragraph(const OCRResult& result, const std::vector<Paragraph>& paragraphs, std::size_t own)
 {
 	constexpr std::size_t max_length = 8;
@@ -95,6 +107,8 @@ std::optional<std::size_t> find_continuing_paragraph(const OCRResult& result, co
 	for (const std::int32_t line : lines) {
 		const std::optional<Continuation> next = find_continuation(result, paragraphs, own, line);
 		if (!next || next->paragraph != target.value_or(next->paragraph))
+			return {};
+		if (!target && !begins_text(result, paragraphs[next->paragraph], next->line))
 			return {};
 		if (result.get_line_coordinates_without_dropcap(line).right > result.get_line_coordinates(next->line).left)
 			return {};

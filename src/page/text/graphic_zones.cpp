@@ -36,7 +36,7 @@ public:
 	{
 		for (const std::int32_t zone : result.graphic_zones_of(result.get_first_page())) {
 			all.push_back(result.get_zone_coordinates(zone));
-			if (left.insert(all.back()).second)
+			if (remaining.insert(all.back()).second)
 				index.insert(all.back());
 		}
 	}
@@ -44,10 +44,10 @@ public:
 	void remove_nested(const DebugLog& log)
 	{
 		for (const Box& box : all) {
-			if (left.size() < 2)
+			if (remaining.size() < 2)
 				return;
 			log("Looking at box : ", box);
-			if (!left.contains(box)) {
+			if (!remaining.contains(box)) {
 				log("Box not found; continue : ", box);
 				continue;
 			}
@@ -63,8 +63,8 @@ public:
 
 	void remove_small_isolated(std::int32_t min_size, const DebugLog& log)
 	{
-		for (const Box& box : std::set(left)) {
-			if (left.size() < 2)
+		for (const Box& box : std::set(remaining)) {
+			if (remaining.size() < 2)
 				return;
 			log(box);
 			const std::int32_t size = common::to_int32(std::min(box.width(), box.height()));
@@ -87,12 +87,12 @@ public:
 private:
 	void remove(const Box& box)
 	{
-		left.erase(box);
+		remaining.erase(box);
 		index.remove(box);
 	}
 
 	std::vector<Box> all; // in the order of their zones
-	std::set<Box, BoxOrder> left;
+	std::set<Box, BoxOrder> remaining;
 };
 
 // Joins the picture with the nearest one unless text lies in the box around both. False: nothing has changed.

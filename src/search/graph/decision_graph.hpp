@@ -19,6 +19,7 @@ public:
 	explicit DecisionGraph(const BasicOCRResult& text, std::int32_t zone = -1); // all its lines; -1: the first text zone
 
 	std::int32_t get_nb_lines() const; // between line breaks
+	std::int64_t get_nb_nodes() const { return static_cast<std::int64_t>(nodes.size()); }
 	std::int32_t get_start_node() const { return start_node; }
 	const std::vector<std::int32_t>& get_out_edges(std::int32_t node) const { return nodes[index(node)]; }
 	DecisionGraphWeight get_final_weight(std::int32_t node) const; // only where nothing follows can a path well end

@@ -2,8 +2,6 @@
 
 #include "search/paths/search_log.hpp"
 
-#include <boost/unordered/unordered_flat_set.hpp>
-
 #include <algorithm>
 #include <utility>
 #include <vector>
@@ -38,9 +36,7 @@ private:
 	void start();
 	void push_node(const NodeHandle& node, const NodeData& data);
 	HeapEntry pop_node();
-	bool is_worth_a_visit(const NodeHandle& node) const { return !is_hurried() || !visited_places.contains(distances.get_place(node)); }
-	// Then a place is visited only when it was never visited before. That is enough to reach the end of the text.
-	bool is_hurried() const { return result.nb_weighed_arcs >= limits.max_nb_arcs; }
+	bool is_worth_a_visit(const NodeHandle& node) const;
 	void visit_node(const NodeHandle& node, NodeData& data);
 	void visit_arc(const NodeHandle& source, const AverageProba& source_cost, const ArcHandle& arc);
 	void improve(NodeData& data, const NodeHandle& parent, const AverageProba& cost);
@@ -51,7 +47,7 @@ private:
 	SearchLimits limits;
 	ShortestPathResult result;
 	std::vector<HeapEntry> heap;
-	boost::unordered_flat_set<NodeHandle, std::hash<NodeHandle>> visited_places;
+	NodeMap<std::int32_t> nb_visits; // of each place
 };
 
 ShortestPathResult AStarShortestPath::run()
@@ -72,7 +68,7 @@ ShortestPathResult AStarShortestPath::run()
 		}
 		if (!data.is_visited && is_worth_a_visit(entry.node)) {
 			limits.cancel_check.count_part();
-			visited_places.insert(distances.get_place(entry.node));
+			++nb_visits[distances.get_place(entry.node)];
 			visit_node(entry.node, data);
 		}
 	}
@@ -107,6 +103,14 @@ AStarShortestPath::HeapEntry AStarShortestPath::pop_node()
 	if (log != nullptr)
 		log->pop_node(entry.node, entry.priority, entry.time_stamp);
 	return entry;
+}
+
+// The best ways to a place come first. In a hurry one is enough to reach the end of the text.
+bool AStarShortestPath::is_worth_a_visit(const NodeHandle& node) const
+{
+	const bool is_hurried = result.nb_weighed_arcs >= limits.max_nb_arcs;
+	const auto visited = nb_visits.find(distances.get_place(node));
+	return visited == nb_visits.end() || visited->second < (is_hurried ? 1 : limits.max_nb_visits);
 }
 
 void AStarShortestPath::visit_node(const NodeHandle& node, NodeData& data)

@@ -47,10 +47,12 @@ struct SearchLimits
 {
 	std::int64_t max_nb_arcs = 30'000; // that are weighed before the search hurries to the end
 	common::CancelCheck cancel_check{};
+	std::int32_t max_nb_visits = 30; // of one place in the text, by different ways
 };
 
 // Finds the path with the greatest weight. The distances must be no worse than the true ones, else it may miss it. Where no reading
-// is much better than another, as among specks, it takes a good path when the best one would take too long. The log may be null.
+// is much better than another, as in bad print and among specks, it takes a good path: the best one would take too long.
+// The log may be null.
 ShortestPathResult compute_shortest_path(
 	ExplicitWFST& graph, const DistanceToEndMap& distances, ShortestPathDebugLog* log, const SearchLimits& limits = {});
 

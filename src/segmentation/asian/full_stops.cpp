@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <optional>
+#include <span>
 #include <utility>
 
 namespace ocr_asian {
@@ -69,6 +70,11 @@ std::optional<Box> find_mark(const ImageAsRuns& atom, double character_size)
 		if (count_at(y) < count_at(top))
 			top = y;
 	}
+	// The end of a stroke is as thick there as below.
+	const std::span mark(atom.rows.begin() + top, atom.rows.end());
+	const auto count_in = [&](const RunRow& row) { return count_joined_pixels(row, row, strip); };
+	if (std::ranges::none_of(mark, [&](const RunRow& row) { return count_in(row) > count_at(top); }))
+		return std::nullopt;
 	return common::to_double(common::PixelBox{strip.last + 1, height, strip.first, top});
 }
 

@@ -29,8 +29,13 @@ ZoneSegmentor::ZoneSegmentor(common::TextDirection text_direction, bool columns_
 
 void ZoneSegmentor::remove_noise_clusters()
 {
+	constexpr double min_thickness = 0.25; // of the least size; the edge of a shadow is thinner
+	const auto is_text = [this](const common::Box& box) {
+		const auto [thickness, length] = std::minmax({box.width(), box.height()});
+		return length >= least_text_size && thickness >= min_thickness * least_text_size;
+	};
 	for (const std::int32_t line : std::vector(get_cut())) {
-		if (!nodes[line].is_noise)
+		if (!nodes[line].is_noise || is_text(nodes[line].bounding_box))
 			continue;
 		std::vector<std::int32_t> removed;
 		visit_subtree(line, [&](std::int32_t node) { removed.push_back(node); });

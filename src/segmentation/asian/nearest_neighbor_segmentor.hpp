@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <limits>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -111,6 +112,8 @@ private:
 		const std::vector<std::int32_t>& atoms, common::TextDirection direction, common::LanguageTag language) const;
 	std::vector<FoundLine> find_lines_of(
 		const std::vector<std::int32_t>& atoms, common::TextDirection direction, common::LanguageTag language) const;
+	std::vector<FoundLine> take_out_stamps(
+		std::vector<FoundLine> lines, double character_size, common::TextDirection direction, common::LanguageTag language) const;
 	static void join_lines_of_low_cell(std::vector<FoundLine>& lines, double character_size, common::TextDirection direction);
 	std::vector<FoundLine> part_columns(std::vector<FoundLine> lines, common::TextDirection direction, common::LanguageTag language) const;
 
@@ -135,7 +138,8 @@ private:
 	bool reads_whole_pages = false;
 	const common::PreproFunctionTable* prepro_functions = nullptr; // of the process
 	std::shared_ptr<const common::FastPowerFunction> fast_power_function;
-	common::CancelCheck cancel_check; // of the segmentation at work
+	common::CancelCheck cancel_check;                                 // of the segmentation at work
+	double least_text_size = std::numeric_limits<double>::infinity(); // of the page at work
 	AsianBasicSegmentedText segmented_text;
 };
 

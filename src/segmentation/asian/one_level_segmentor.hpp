@@ -7,6 +7,7 @@
 #include "segmentation/asian/line_cutting_tree.hpp"
 
 #include <cstdint>
+#include <limits>
 #include <memory>
 #include <span>
 #include <utility>
@@ -68,7 +69,8 @@ public:
 	void merge_overlapping_lines(); // all that are near enough
 	void remove_noise_clusters();   // with their atoms
 
-	bool join_korean_syllables = false; // also those with a wide gap between their upper and lower letters
+	bool join_korean_syllables = false;                               // also those with a wide gap between their upper and lower letters
+	double least_text_size = std::numeric_limits<double>::infinity(); // what is as large is no noise, however little it is
 
 private:
 	// One pass each over the lines as they are at its start; true when it has merged any.

@@ -57,6 +57,7 @@ common::SegmentedText& NearestNeighborSegmentor::segment(const common::Image* gr
 	segmented_text.clear_segmented_text();
 	segmented_text.binarized_image = &binarized_image;
 	segmented_text.grey_image = grey_image;
+	least_text_size = std::numeric_limits<double>::infinity();
 	const std::vector<FoundLine> lines = reads_whole_pages ? find_page_lines(language, metadata) : find_lines(language, metadata);
 
 	const common::MetaDataTimer timer("segmentation_in_word_and_blobs", metadata);
@@ -127,6 +128,7 @@ ZoneSegmentor NearestNeighborSegmentor::make_zone(
 {
 	ZoneSegmentor zone(direction, settings.readColumnsFromRightToLeft, language, fast_power_function);
 	zone.cancel_check = cancel_check;
+	zone.least_text_size = least_text_size;
 	for (const std::int32_t atom : atoms)
 		zone.create_leaf(atom, segmented_text.atoms[atom].box, count_pixels(atom));
 	return zone;

@@ -171,11 +171,14 @@ void merge_sccs_close_enough(const SegmentationContext& context, TextElementCand
 	container.set_box_mode(BoxMode::line);
 	const DebugLog log = context.open_log("merge_sccs_close_enough_" + container.name + ".log");
 	const Step step{context, container, average_lines(container, min_elements).element_pitch, log};
+	common::CancelCheck cancel_check = context.cancel_check;
+	const std::vector<TextElementCandidate*> lines = container.get_members(Category::text);
 	bool has_merged = true;
 	while (has_merged) {
 		has_merged = false;
-		for (TextElementCandidate& line : container.candidates) {
-			if (line.is_in(Category::text) && merge_neighbours(step, line))
+		for (TextElementCandidate* const line : lines) {
+			cancel_check.count_part();
+			if (line->is_in(Category::text) && merge_neighbours(step, *line))
 				has_merged = true;
 		}
 	}

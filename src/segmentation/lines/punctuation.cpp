@@ -76,7 +76,7 @@ void merge_dots_inside(TextElementCandidateContainer& container, TextElementCand
 
 void merge_marks_behind(const SegmentationContext& context, TextElementCandidateContainer& container, TextElementCandidate& head)
 {
-	if (average_stroke_width_of_elements(head, container.direction) > max_stroke_width)
+	if (head.get_line_stroke_width(container.direction) > max_stroke_width)
 		return;
 	const common::Box& last = head.find_last().get_box();
 	const double thickness = head.get_line_moments().thickness(container.direction);

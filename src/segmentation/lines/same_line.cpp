@@ -237,8 +237,8 @@ bool is_small_piece_near(TextElementCandidate& a, TextElementCandidate& b, const
 {
 	constexpr double max_stroke_ratio = 1.6;
 	const TextDirection direction = writing.direction;
-	const double a_strokes = average_stroke_width_of_elements(a, direction);
-	const double b_strokes = average_stroke_width_of_elements(b, direction);
+	const double a_strokes = a.get_line_stroke_width(direction);
+	const double b_strokes = b.get_line_stroke_width(direction);
 	const bool has_shape = writing.alphabet == Alphabet::arabic ? b.get_box().width() <= 5 * b.get_box().height() : b.nb_elements() < 5;
 	if (!options.is_text || !has_shape || !(std::max(a_strokes / b_strokes, b_strokes / a_strokes) < max_stroke_ratio))
 		return false;

@@ -74,7 +74,8 @@ constexpr double max_distance_to_end = 1.2; // in characters, of a rule from the
 // gap are text.
 void cut_at_crossings(const Trace& trace, const std::vector<std::int32_t>& crossings, double character_size, std::vector<Trace>& parts)
 {
-	constexpr double min_gap = 0.8; // this and the next: in characters
+	constexpr double min_gap = 0.8;         // this and the next two are in characters
+	constexpr double min_gap_at_rule = 0.4; // where the trace may well end
 	constexpr double max_distance = 0.4;
 	using Iterator = Trace::const_iterator;
 	const auto has_crossing = [&](std::int32_t first, std::int32_t last) {
@@ -91,9 +92,12 @@ void cut_at_crossings(const Trace& trace, const std::vector<std::int32_t>& cross
 	const auto is_cut = [&](Iterator first, Iterator next) {
 		const std::int32_t start_of_gap = std::prev(next)->end.x;
 		const std::int32_t end_of_gap = next->start.x;
-		return end_of_gap - start_of_gap >= min_gap * character_size &&
-			((has_crossing(start_of_gap, start_of_gap) && has_crossing(end_of_gap, end_of_gap)) || is_text(first, next) ||
-				is_text(next, trace.end()));
+		const double gap = (end_of_gap - start_of_gap) / character_size;
+		const bool begins_at_rule = has_crossing(start_of_gap, start_of_gap);
+		const bool ends_at_rule = has_crossing(end_of_gap, end_of_gap);
+		return (gap >= min_gap && begins_at_rule && ends_at_rule) ||
+			(gap >= (ends_at_rule ? min_gap_at_rule : min_gap) && is_text(first, next)) ||
+			(gap >= (begins_at_rule ? min_gap_at_rule : min_gap) && is_text(next, trace.end()));
 	};
 	for (auto first = trace.begin(); first != trace.end();) {
 		auto next = std::next(first);

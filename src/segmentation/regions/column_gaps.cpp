@@ -138,7 +138,8 @@ void ColumnGaps::count_rules(std::vector<PlacedAtom>& atoms) const
 		atoms.begin(), atoms.end(), [](const PlacedAtom& a, const PlacedAtom& b) { return a.nb_rules_before < b.nb_rules_before; });
 }
 
-// Whether successive lines leave the same place white.
+// Whether successive lines leave the same place white. Those beside a picture are just short: the long line before or behind them has no
+// gap for that.
 bool ColumnGaps::goes_on(std::size_t line, const Extent& gap) const
 {
 	constexpr std::size_t nb_lines = 5;
@@ -155,10 +156,15 @@ bool ColumnGaps::goes_on(std::size_t line, const Extent& gap) const
 	};
 	for (std::size_t first = line - std::min(line, nb_lines - 1); first <= line && first + nb_lines <= lines.size(); ++first) {
 		Extent common = gap;
+		bool has_text_before = false;
+		bool has_text_behind = false;
 		std::size_t i = first;
-		while (i < first + nb_lines && narrow(common, lines[i]))
-			++i;
-		if (i == first + nb_lines)
+		for (; i < first + nb_lines && narrow(common, lines[i]); ++i) {
+			has_text_before |= i != line && lines[i].white.front().last <= common.first;
+			has_text_behind |= i != line && lines[i].white.back().first >= common.last;
+		}
+		const bool is_among_others = first < line && line + 1 < first + nb_lines;
+		if (i == first + nb_lines && (is_among_others || (has_text_before && has_text_behind)))
 			return true;
 	}
 	return false;

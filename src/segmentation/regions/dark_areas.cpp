@@ -37,20 +37,27 @@ struct Holes
 {
 	common::ImageAsRuns image;
 	std::vector<double> sizes; // of their larger sides
+	PixelBox box;              // around all
 	std::int32_t nb_pixels = 0;
 };
 
 Holes find_holes(const common::ImageAsRuns& area)
 {
-	Holes holes{.image = {area.get_width(), area.get_height()}, .sizes = {}};
+	Holes holes{.image = {area.get_width(), area.get_height()}, .sizes = {}, .box = {}};
 	for (common::ConnectedComponent& part : common::ConnectedComponentsOfImage(area.complement())) {
 		const PixelBox box = part.bounding_box();
 		if (box.left == 0 || box.top == 0 || box.right == area.get_width() || box.bottom == area.get_height())
 			continue;
-		holes.image.unite(part.to_image_as_runs(), box.left, box.top);
+		const common::ImageAsRuns hole = part.to_image_as_runs();
+		for (std::size_t y = 0; y < hole.rows.size(); ++y)
+			for (const common::Run& run : hole.rows[y])
+				holes.image.rows[static_cast<std::size_t>(box.top) + y].push_back({run.first + box.left, run.last + box.left});
+		holes.box = holes.sizes.empty() ? box : united(holes.box, box);
 		holes.sizes.push_back(std::max(box.width(), box.height()));
 		holes.nb_pixels += part.count_black_pixels();
 	}
+	for (common::RunRow& row : holes.image.rows)
+		std::ranges::sort(row, {}, &common::Run::first);
 	return holes;
 }
 
@@ -68,15 +75,17 @@ bool are_alike(const std::vector<double>& sizes, double usual_size)
 	return sum_of_others <= (1.0 - min_share) * sum;
 }
 
-// Strokes are thin for the size of their characters, and take a part of the area. The holes of a photograph are blots.
-bool look_like_text(const Holes& holes, const common::ImageAsRuns& area, double character_size)
+// Strokes are thin for the size of their characters, and take a part of their place. The holes of a photograph are blots.
+bool look_like_text(const Holes& holes, double character_size)
 {
 	constexpr double min_size = 0.5;   // in characters of the page
 	constexpr double max_stroke = 0.3; // in characters of the area
-	constexpr double min_share = 0.03; // of the area
+	constexpr double min_share = 0.03; // of the place
 	constexpr double max_share = 0.5;
-	const double share = static_cast<double>(holes.nb_pixels) / area.get_width() / area.get_height();
-	if (holes.sizes.size() < 2 || share < min_share || share > max_share)
+	if (holes.sizes.size() < 2)
+		return false;
+	const double share = static_cast<double>(holes.nb_pixels) / holes.box.width() / holes.box.height();
+	if (share < min_share || share > max_share)
 		return false;
 	const double size = find_usual_size(holes.sizes);
 	if (!are_alike(holes.sizes, size))
@@ -85,6 +94,43 @@ bool look_like_text(const Holes& holes, const common::ImageAsRuns& area, double 
 	for (const common::RunRow& row : holes.image.rows)
 		nb_runs += row.size();
 	return size >= min_size * character_size && holes.nb_pixels <= max_stroke * size * static_cast<double>(nb_runs);
+}
+
+// The dark rows of a table hang together with its rules. Their edges stay, as rules.
+std::vector<PixelBox> find_dark_rows(const common::ImageAsRuns& component, double character_size)
+{
+	constexpr double min_height = 1.2; // in characters
+	constexpr std::int32_t rule_width = 4;
+	const auto is_dark = [&](std::int32_t y) {
+		std::int32_t nb_black = 0;
+		for (const common::Run& run : component.rows[static_cast<std::size_t>(y)])
+			nb_black += run.last - run.first + 1;
+		return 2 * nb_black >= component.get_width();
+	};
+	std::vector<PixelBox> rows;
+	for (std::int32_t top = 0; top < component.get_height(); ++top) {
+		std::int32_t bottom = top;
+		while (bottom < component.get_height() && is_dark(bottom))
+			++bottom;
+		if (bottom - top >= min_height * character_size)
+			rows.push_back({component.get_width() - rule_width, bottom - rule_width, rule_width, top + rule_width});
+		top = bottom;
+	}
+	return rows;
+}
+
+// False: it stays.
+bool clean_dark_area(common::ImageAsRuns& page, const PixelBox& box, double character_size, bool may_be_bar)
+{
+	const common::ImageAsRuns area = page.crop(box);
+	const Holes holes = find_holes(area);
+	const bool has_text = look_like_text(holes, character_size);
+	if (!has_text && !(may_be_bar && is_bar(box, character_size)))
+		return false;
+	page.subtract(area, box.left, box.top);
+	if (has_text)
+		page.unite(holes.image, box.left, box.top);
+	return true;
 }
 
 }
@@ -99,16 +145,12 @@ std::vector<PixelBox> clean_dark_areas(
 		if (!can_hold_text(box, character_size))
 			continue;
 		const common::ImageAsRuns area = page.crop(box);
-		if (area.count_black_pixels() < min_density * box.width() * box.height())
-			continue;
-		const Holes holes = find_holes(area);
-		const bool has_text = look_like_text(holes, area, character_size);
-		if (!has_text && !is_bar(box, character_size))
-			continue;
-		page.subtract(area, box.left, box.top);
-		if (has_text)
-			page.unite(holes.image, box.left, box.top);
-		cleaned.push_back(box);
+		const bool is_dark = area.count_black_pixels() >= min_density * box.width() * box.height();
+		for (const PixelBox& dark_area : is_dark ? std::vector{area.get_box()} : find_dark_rows(area, character_size)) {
+			const PixelBox place = moved(dark_area, box.left, box.top);
+			if (clean_dark_area(page, place, character_size, is_dark))
+				cleaned.push_back(place);
+		}
 	}
 	return cleaned;
 }

@@ -192,13 +192,15 @@ void paint(CellMap& map, const PixelBox& box)
 		std::fill(map.get_row(y) + box.left, map.get_row(y) + box.right, std::uint8_t{1});
 }
 
-// Adds what lies near, and what lies near to that: the light parts of a photograph.
-void add_ink_around(Area& area, const CellMap& ink)
+// Adds what lies near, and what lies near to that: the light parts of a photograph. It is taken out of the open ink. False when the area
+// itself was taken out before, as a part of another one's surroundings.
+bool add_ink_around(Area& area, CellMap& ink)
 {
 	constexpr std::int32_t reach = 2; // over white cells; text keeps further away
-	CellMap open = ink;
+	if (std::ranges::none_of(area.cells, [&](std::ptrdiff_t cell) { return ink.cells[cell] != 0; }))
+		return false;
 	for (const std::ptrdiff_t cell : area.cells)
-		open.cells[cell] = 0;
+		ink.cells[cell] = 0;
 	for (std::size_t i = 0; i < area.cells.size(); ++i) { // it grows
 		const auto x = static_cast<std::int32_t>(area.cells[i] % ink.width);
 		const auto y = static_cast<std::int32_t>(area.cells[i] / ink.width);
@@ -206,7 +208,7 @@ void add_ink_around(Area& area, const CellMap& ink)
 			common_part(PixelBox{x + reach + 2, y + reach + 2, x - reach - 1, y - reach - 1}, PixelBox{ink.width, ink.height, 0, 0});
 		for (std::int32_t row = around.top; row < around.bottom; ++row) {
 			for (std::int32_t column = around.left; column < around.right; ++column) {
-				std::uint8_t& cell = open.get_row(row)[column];
+				std::uint8_t& cell = ink.get_row(row)[column];
 				if (cell == 0)
 					continue;
 				cell = 0;
@@ -215,6 +217,7 @@ void add_ink_around(Area& area, const CellMap& ink)
 			}
 		}
 	}
+	return true;
 }
 
 // Lifts each height to the straight line between others that passes above it.
@@ -302,6 +305,7 @@ common::ImageAsRuns find_pictures(const common::ImageAsRuns& page, double charac
 		return {0, 0};
 
 	keep_squares(dense, to_cells(part_size));
+	CellMap open_ink = ink;
 	CellMap pictures(ink.width, ink.height);
 	std::vector<PixelBox> photographs;
 	for (std::ptrdiff_t cell = 0; cell < std::ssize(solid.cells); ++cell) {
@@ -316,8 +320,8 @@ common::ImageAsRuns find_pictures(const common::ImageAsRuns& page, double charac
 			const PixelBox box = grow_to_margins(ink, area.box);
 			if (!has_taken_text(ink, box, area.box))
 				photographs.push_back(box);
-			add_ink_around(area, ink);
-			paint_outline(pictures, area);
+			if (add_ink_around(area, open_ink))
+				paint_outline(pictures, area);
 		}
 	}
 	std::erase_if(photographs, [&](const PixelBox& box) { return get_black_share(pictures, box) < min_share; });

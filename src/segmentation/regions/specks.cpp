@@ -86,19 +86,33 @@ void remove_specks_beside_line(
 	const auto get_along = [&](const Box& box) { return is_vertical ? vertical_extent(box) : horizontal_extent(box); };
 	const auto get_across = [&](const Box& box) { return is_vertical ? horizontal_extent(box) : vertical_extent(box); };
 
-	std::vector<Box> characters;
+	struct Character
+	{
+		Extent along;
+		Extent across;
+	};
+	std::vector<Character> characters;
+	double longest = 0.0;
 	for (const std::int32_t atom : line) {
-		if (const Box& box = text.atoms[atom].box; !is_small(box, sizes))
-			characters.push_back(box);
+		const Box& box = text.atoms[atom].box;
+		if (is_small(box, sizes))
+			continue;
+		characters.push_back({get_along(box), get_across(box)});
+		longest = std::max(longest, characters.back().along.length());
 	}
+	const auto get_begin = [](const Character& character) { return character.along.first; };
+	std::ranges::sort(characters, {}, get_begin);
 	std::erase_if(line, [&](std::int32_t atom) {
 		const Box& box = text.atoms[atom].box;
 		if (!is_small(box, sizes))
 			return false;
 		Extent band{infinity, -infinity};
-		for (const Box& character : characters) {
-			if (gap(get_along(box), get_along(character)) <= max_distance * sizes.of_page())
-				band = {std::min(band.first, get_across(character).first), std::max(band.last, get_across(character).last)};
+		const Extent along = get_along(box);
+		const double reach = max_distance * sizes.of_page();
+		auto character = std::ranges::lower_bound(characters, along.first - reach - longest, {}, get_begin);
+		for (; character != characters.end() && character->along.first <= along.last + reach; ++character) {
+			if (gap(along, character->along) <= reach)
+				band = {std::min(band.first, character->across.first), std::max(band.last, character->across.last)};
 		}
 		const double middle = get_across(box).middle();
 		return middle < band.first - margin || middle > band.last + margin;

@@ -158,7 +158,7 @@ private:
 	bool has_room_for_turned_text(double length, double size) const
 	{
 		constexpr double min_length_of_line = 0.5;
-		constexpr double min_characters_of_line = 1.3;
+		constexpr double min_characters_of_line = 1.15;
 		constexpr double min_characters_of_column = 2.5;
 		if (is_vertical)
 			return length >= min_length_of_line * character_size && length >= min_characters_of_line * size;

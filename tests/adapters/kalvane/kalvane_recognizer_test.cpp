@@ -151,6 +151,22 @@ TEST(KalvaneRecognizerTest, PartnersOfTheSameProbabilityTakeACharactersPlace)
 	EXPECT_EQ(values_of(recognize(recognizer, external.image)), u"-ー");
 }
 
+TEST(KalvaneRecognizerTest, SharesTheManagerOfOneWithoutASubRecogniser)
+{
+	ScriptedRecognizer external;
+	KalvaneSingleCharRecognizer first;
+	first.dico_filename = external.write_dictionary({});
+	const std::shared_ptr<common::RessourcesManager> manager = first.create_ressources_manager();
+	first.attach_ressources({external.folder.path}, *manager);
+
+	const auto sub_recognizer = std::make_shared<KalvaneSingleCharRecognizer>();
+	sub_recognizer->dico_filename = first.dico_filename;
+	KalvaneSingleCharRecognizer second;
+	second.dico_filename = first.dico_filename;
+	second.sub_recognizer = sub_recognizer;
+	EXPECT_EQ(error_of([&] { second.attach_ressources({external.folder.path}, *manager); }), "no error");
+}
+
 TEST(KalvaneRecognizerTest, TellsWhatIsMissing)
 {
 	ScriptedRecognizer external;

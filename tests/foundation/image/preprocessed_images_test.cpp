@@ -104,6 +104,23 @@ TEST(BinarizedImageTest, ThinStrokesSurviveAnyBlur)
 	}
 }
 
+TEST(BinarizedImageTest, BlurredWhiteStrokesOnDarkGroundAreAsThickAsBlackOnes)
+{
+	const BasicImage page = make_page({.pixels_per_em = 42}).get_image();
+	const common::PixelBox area{page.get_width() - 50, page.get_height() - 50, 50, 50};
+	const common::PixelBox text{page.get_width() - 80, page.get_height() - 80, 80, 80};
+	BasicImage inverted = page;
+	for (std::int32_t y = area.top; y < area.bottom; ++y)
+		for (std::int32_t x = area.left; x < area.right; ++x)
+			inverted.get_row(y)[x] = static_cast<std::uint8_t>(255 - page.get_row(y)[x]);
+	const auto count_black_pixels = [&](const BasicImage& clean) {
+		const ocr::BinarizedImage binarized(scan(clean, 0, 1.0, 5), library(), usual_parameters);
+		return common::count_black_pixels(common::BoxedImage(binarized, to_double(text)));
+	};
+	const std::int32_t nb_expected = count_black_pixels(page);
+	EXPECT_NEAR(text.width() * text.height() - count_black_pixels(inverted), nb_expected, 0.05 * nb_expected);
+}
+
 TEST(BinarizedImageTest, SolidAreasStayBlackAndTintedOnesWhite)
 {
 	BasicImage page(600, 600, ImageKind::grey);

@@ -184,4 +184,23 @@ TEST(ZoneOrdererTest, GapsFollowTheOutline)
 	EXPECT_EQ(find_gutter(page, zone), (ocr::Gutter{{130, 100, 111, 50}, {130, 150, 61, 100}}));
 }
 
+TEST(ZoneOrdererTest, GuttersGoOnOverWhite)
+{
+	const ocr::Gutter upper{{120, 100, 110, 50}};
+	const ocr::Gutter lower{{125, 200, 112, 150}};
+	const ocr::Gutter both{{120, 200, 112, 50}};
+	struct Case
+	{
+		std::int32_t black_row;
+		std::vector<ocr::Gutter> gutters;
+	};
+	for (const Case& c :
+		{Case{100, {both}}, Case{101, {upper, lower}}, Case{149, {upper, lower}}, Case{150, {upper, lower}}, // its first row
+			Case{151, {both}}}) {
+		std::vector<ocr::Gutter> gutters{lower, upper};
+		join_gutters(draw({{{200, c.black_row + 1, 50, c.black_row}}}), ocr::Direction::downwards, gutters);
+		EXPECT_EQ(gutters, c.gutters) << c.black_row;
+	}
+}
+
 }

@@ -51,4 +51,24 @@ TEST(CellGridTest, RulesLieOnTheBarsBetweenRows)
 	}
 }
 
+// Texts above and below the bar reach over it by 4 pixels. One of them has to be cut between the columns.
+TEST(CellGridTest, ACutTextStaysOnItsSideOfABar)
+{
+	std::vector<LineOfText> texts = {{u"表表  表表", box_at(100, 200, 150, 40)}};
+	for (const int top : {160, 260, 320})
+		for (const int left : {100, 200})
+			texts.push_back({u"表表", box_at(left, top, 50, top == 160 ? 48 : 40)});
+	PageOfLines page(texts, {rule({90, 204}, {260, 204})});
+	const common::DebugLog log;
+	ocr::PageTableContext context{.result = page, .direction = common::TextDirection::horizontal, .log = log};
+	ocr::TableCandidate table{.line_height = 40, .lines = {0, 1, 2, 3, 4, 5, 6}};
+	add_bar(context, table, 0);
+	update_frame_box(context, table);
+	create_table_cells(context, table);
+	std::vector<std::int32_t> tops;
+	for (const ocr::CandidateCell& cell : table.cells)
+		tops.push_back(cell.rows.begin);
+	EXPECT_EQ(tops, (std::vector<std::int32_t>{160, 160, 204, 204, 250, 250, 310, 310}));
+}
+
 }

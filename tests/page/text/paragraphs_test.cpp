@@ -66,6 +66,35 @@ TEST(ParagraphsTest, NumbersJoinTheParagraphAtTheirRight)
 	EXPECT_EQ(find_paragraphs(page_with_words).size(), 2);
 }
 
+TEST(ParagraphsTest, AHeadingStaysInItsColumn)
+{
+	PageOfLines page({
+		{u"the last line of a text", box_at(100, 100, 400, 50)},
+		{u"running text of the next column", box_at(600, 100, 400, 50)},
+		{u"which goes on beside the heading", box_at(600, 170, 400, 50)},
+		{u"and on, from line to line to line", box_at(600, 240, 400, 50)},
+		{u"Heading", box_at(100, 240, 300, 50)},
+	});
+	EXPECT_EQ(find_paragraphs(page),
+		(Texts{u"the last line of a text/",
+			u"running text of the next column/which goes on beside the heading/and on, from line to line to line/", u"Heading/"}));
+}
+
+TEST(ParagraphsTest, NumbersFarBehindTheTextOfTheirRowsEndItsLines)
+{
+	const auto list = [](Texts texts, double width) {
+		PageOfLines page({
+			{texts[0], box_at(100, 100, width, 50)}, {u"198", box_at(1900, 102, 75, 50)}, {texts[1], box_at(100, 180, width, 50)},
+			{u"1,280", box_at(1850, 180, 125, 50)}, {texts[2], box_at(100, 260, width, 50)},
+			{u"l", box_at(1950, 258, 25, 50)}, // a misread 1
+		});
+		return find_paragraphs(page);
+	};
+	EXPECT_EQ(list({u"milk", u"rice", u"eggs"}, 200), (Texts{u"milk 198/rice 1,280/eggs l/"}));
+	EXPECT_EQ(list({u"running text that", u"fills the column", u"at its left side"}, 1200),
+		(Texts{u"running text that/fills the column/at its left side/", u"198/1,280/l/"}));
+}
+
 TEST(ParagraphsTest, RulesBelowTextBecomeUnderlines)
 {
 	struct Case

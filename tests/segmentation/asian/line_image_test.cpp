@@ -85,7 +85,8 @@ TEST_F(LineImage, PartsFullStopsFromTheCharactersThatTheyTouch)
 		std::size_t nb_atoms;
 	};
 	for (const Case& test : {Case{"a full stop beside the foot", {37, 139, 28, 129}, 4}, Case{"a hook", {37, 133, 28, 129}, 3},
-			 Case{"a stroke at the other side", {10, 139, 1, 129}, 3}, Case{"the next character", {37, 160, 3, 129}, 3}}) {
+			 Case{"the end of a stroke", {37, 139, 31, 90}, 3}, Case{"a stroke at the other side", {10, 139, 1, 129}, 3},
+			 Case{"the next character", {37, 160, 3, 129}, 3}}) {
 		for (const bool is_vertical : {true, false}) {
 			ImageAsRuns column(40, 170);
 			for (const std::int32_t top : {0, 45, 90})

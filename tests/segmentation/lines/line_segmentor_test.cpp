@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <random>
 #include <sstream>
 #include <string>
 #include <typeinfo>
@@ -91,6 +92,43 @@ TEST(LineSegmentor, FindsTheLinesOfAPage)
 		EXPECT_LE(text.get_nb_lines(), nb_lines) << font;
 		const BasicSegmentedText fast_text = segment(image, {.fast_mode = true, .alphabet = alphabet}, language).lines;
 		EXPECT_GE(count_exact_lines(page, fast_text), nb_exact_when_fast) << font;
+	}
+}
+
+TEST(LineSegmentor, EndsSoonWhenTheHostEndsTheRead)
+{
+	// Ends the read once, at one of its questions.
+	class Host : public common::ProgressMonitor
+	{
+	public:
+		void set_progress(double /*percent*/) override
+		{
+			if (++nb_questions == last_question)
+				throw common::ProgressMonitorStop();
+		}
+		int last_question = 0; // 0: never
+		int nb_questions = 0;
+	};
+	common::BasicImage dirty(500, 500, common::ImageKind::bitonal);
+	std::mt19937 random(1);
+	for (int i = 0; i < 25'000; ++i)
+		dirty.set_pixel(static_cast<std::int32_t>(random() % 500), static_cast<std::int32_t>(random() % 500), 1);
+	for (const std::int32_t nb_threads : {1, 2}) {
+		const auto segment_for = [&](Host& host) {
+			SimilarityOfErosionProfileSegmentor segmentor;
+			segmentor.set_nb_threads(nb_threads);
+			ocr::MetaData metadata;
+			segmentor.segment(nullptr, dirty, LanguageTag::NOLANGUAGE, nullptr, host, metadata);
+		};
+		Host patient;
+		segment_for(patient);
+		EXPECT_GE(patient.nb_questions, 20);
+		for (const int question : {1, patient.nb_questions / 2, patient.nb_questions}) {
+			Host host;
+			host.last_question = question;
+			EXPECT_THROW(segment_for(host), common::ProgressMonitorStop);
+			EXPECT_EQ(host.nb_questions, question);
+		}
 	}
 }
 

@@ -152,8 +152,8 @@ TEST(StrokeTests, CompareWidthsAndVariances)
 		{4, 1, 4, 9, Alphabet::latin, false, true},
 		{4, 1, 4, 11, Alphabet::latin, false, false},
 	};
-	FilledContainer container(Picture{"#.#"});
 	for (const Case& test : cases) {
+		FilledContainer container(Picture{"#.#"});
 		set_strokes(container[0], test.width, test.variance);
 		set_strokes(container[1], test.other_width, test.other_variance);
 		EXPECT_EQ(is_stroke_compatible(container[0], container[1], {test.alphabet}, {}), test.is_compatible) << test.width;

@@ -80,17 +80,19 @@ TEST(BrokenRules, AreFoundWhereTheyMakeATable)
 
 TEST(BrokenRules, LeaveAWholeTableAsItIs)
 {
-	common::BasicImage image(size, size, common::ImageKind::bitonal);
-	for (std::int32_t place = first; place <= last; place += pitch) {
-		draw(image, {last, place + 3, first, place});
-		draw(image, {place + 3, last, place, first});
+	for (const std::int32_t distance : {30, 18}) {
+		common::BasicImage image(size, size, common::ImageKind::bitonal);
+		for (std::int32_t place = first; place <= last; place += pitch) {
+			draw(image, {last, place + 3, first, place});
+			draw(image, {place + 3, last, place, first});
+		}
+		draw(image, {first + 2, last + distance + 40, first, last + distance}); // a stroke of the text below it, in line with a rule
+		common::ImageAsRuns page(image);
+		ocr_rnn::TableBorders rules = ocr_asian::find_page_rules(page);
+		page.subtract(ocr_rnn::render_table_borders(rules, size, size), 0, 0);
+		EXPECT_FALSE(ocr_asian::add_broken_rules(rules, page, character_size)) << distance;
+		EXPECT_EQ(ocr_asian::list_bars(rules).size(), 8U);
 	}
-	draw(image, {first + 2, last + 70, first, last + 30}); // a stroke of the text below it, in line with a rule
-	common::ImageAsRuns page(image);
-	ocr_rnn::TableBorders rules = ocr_asian::find_page_rules(page);
-	page.subtract(ocr_rnn::render_table_borders(rules, size, size), 0, 0);
-	EXPECT_FALSE(ocr_asian::add_broken_rules(rules, page, character_size));
-	EXPECT_EQ(ocr_asian::list_bars(rules).size(), 8U);
 }
 
 }

@@ -84,6 +84,8 @@ TEST(ColumnGaps, PartLinesWhereColumnsEnd)
 		{"through five lines", column_lines, parted},
 		{"each in another place", {"a   bcdefghi", "abcd   efghi", "abcdefg   hi", "a   bcdefghi", "abcd   efghi"},
 			{"abcdefghi", "abcdefghi", "abcdefghi", "abcdefghi", "abcdefghi"}},
+		{"through the white behind short lines, where a picture was", {"abc   defghi", "abc", "ab", "abc", "abc"},
+			{"abcdefghi", "abc", "ab", "abc", "abc"}},
 		{"a full stop far from its line", {"abc     .      def"}, {"abc.|def"}},
 		{"no lines", {}, {}},
 	};

@@ -6,7 +6,7 @@
 
 namespace ocr {
 
-// What the steps of the search for tables without rules share.
+// What the steps of the search for tables without bars share.
 struct BlockSearch
 {
 	BlockLineSet& set;

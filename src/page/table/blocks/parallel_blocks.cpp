@@ -10,10 +10,10 @@ namespace ocr {
 
 namespace {
 
-bool reaches_beyond(const PixelBox& rule, const PixelBox& seed)
+bool reaches_beyond(const PixelBox& bar, const PixelBox& seed)
 {
 	constexpr std::int32_t tolerance = 10;
-	return common_width(rule, seed) > 0 && (seed.left - rule.left > tolerance || rule.right - seed.right > tolerance);
+	return common_width(bar, seed) > 0 && (seed.left - bar.left > tolerance || bar.right - seed.right > tolerance);
 }
 
 bool are_aligned(const PixelBox& a, const PixelBox& b)
@@ -21,22 +21,22 @@ bool are_aligned(const PixelBox& a, const PixelBox& b)
 	return std::abs(a.width() - b.width()) < 20 && std::abs(a.left - b.left) < 10;
 }
 
-// The rules below a seed that are as long, up to one that is longer.
-std::vector<TableBlock> group_rules(const BlockLineSet& set, const std::vector<std::int32_t>& rules, const common::DebugLog& log)
+// The bars below a seed that are as long, up to one that is longer.
+std::vector<TableBlock> group_bars(const BlockLineSet& set, const std::vector<std::int32_t>& bars, const common::DebugLog& log)
 {
 	std::vector<TableBlock> blocks;
-	std::vector<bool> is_in_group(rules.size());
-	for (std::size_t seed = 0; seed < rules.size(); ++seed) {
+	std::vector<bool> is_in_group(bars.size());
+	for (std::size_t seed = 0; seed < bars.size(); ++seed) {
 		if (is_in_group[seed])
 			continue;
-		TableBlock block = make_bar_block(set, rules[seed]);
+		TableBlock block = make_bar_block(set, bars[seed]);
 		const PixelBox seed_box = block.box;
-		for (std::size_t i = seed + 1; i < rules.size(); ++i) {
-			const PixelBox rule = deskewed_bar_box(set, rules[i]);
-			if (reaches_beyond(rule, seed_box))
+		for (std::size_t i = seed + 1; i < bars.size(); ++i) {
+			const PixelBox box = deskewed_bar_box(set, bars[i]);
+			if (reaches_beyond(box, seed_box))
 				break;
-			if (!is_in_group[i] && are_aligned(rule, seed_box)) {
-				take_bar(set, block, rules[i]);
+			if (!is_in_group[i] && are_aligned(box, seed_box)) {
+				take_bar(set, block, bars[i]);
 				is_in_group[i] = true;
 			}
 		}
@@ -125,9 +125,9 @@ void expand_block(BlockLineSet& set, TableBlock& block, TableLikelihood min_like
 
 }
 
-std::vector<TableBlock> detect_parallel_blocks(BlockLineSet& set, const std::vector<std::int32_t>& rules, const common::DebugLog& log)
+std::vector<TableBlock> detect_parallel_blocks(BlockLineSet& set, const std::vector<std::int32_t>& bars, const common::DebugLog& log)
 {
-	std::vector<TableBlock> blocks = group_rules(set, rules, log);
+	std::vector<TableBlock> blocks = group_bars(set, bars, log);
 	while (merge_two_blocks(set, blocks, log)) {
 	}
 	std::erase_if(blocks, [](const TableBlock& block) { return block.bars.size() < 2; });

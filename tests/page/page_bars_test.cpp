@@ -1,4 +1,4 @@
-#include "page/table/page_bars.hpp"
+#include "page/page_bars.hpp"
 
 #include "tests/page/page_of_lines.hpp"
 

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "sample_engine/languages.hpp"
+
+#include <filesystem>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace sample {
+
+struct CountedWord
+{
+	std::u16string word;
+	double count = 0.0; // in some large text; how large tells nothing
+};
+
+// The words of a language, out of the lists of Debian: those of an input method for Chinese, those of a spelling dictionary, once each,
+// for Korean. None for Japanese.
+std::vector<CountedWord> read_counted_words(const Language& language, const std::filesystem::path& data);
+
+std::vector<CountedWord> parse_counted_words(std::string_view list); // of lines with a word, a tabulator and its count
+
+}

@@ -1,0 +1,35 @@
+#include "segmentation/regions/screened_ink.hpp"
+
+#include "tests/support/text_page.hpp"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(ScreenedInk, IsFoundUnderTheTextAlone)
+{
+	constexpr std::int32_t size = 1000;
+	constexpr common::PixelBox mark{700, 600, 200, 300};
+	test_support::TextPage text(size, size);
+	text.fill(u"朝早く起きて窓を開けると庭の木に小さな鳥が来ていた", {}, 100);
+	common::BasicImage page = text.make_bitonal();
+	EXPECT_EQ(ocr_asian::find_screened_ink(page).get_height(), 0);
+
+	const common::ImageAsRuns ink(page);
+	for (std::int32_t y = mark.top; y < mark.bottom; ++y) {
+		for (std::int32_t x = mark.left; x < mark.right; ++x) {
+			if ((x + y) % 2 == 0)
+				page.set_pixel(x, y, 1);
+		}
+	}
+	common::ImageAsRuns rest(page);
+	rest.subtract(ocr_asian::find_screened_ink(page), 0, 0);
+	common::ImageAsRuns lost = ink;
+	lost.subtract(rest, 0, 0);
+	common::ImageAsRuns left = rest;
+	left.subtract(ink, 0, 0);
+	EXPECT_LT(lost.count_black_pixels(), ink.count_black_pixels() / 50);
+	EXPECT_LT(left.count_black_pixels(), ink.crop(mark).count_black_pixels() / 5); // beside its strokes
+}
+
+}
