@@ -53,7 +53,7 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_
 	const CharacterSizes sizes(segmented_text, atoms);
 	remove_small_frames(atoms, segmented_text, sizes.of_page());
 	remove_dashed_rules(atoms, segmented_text, sizes.of_page());
-	remove_free_specks(atoms, segmented_text, sizes);
+	remove_specks(atoms, segmented_text, sizes);
 	ZoneSegmentor page = cluster_in_best_direction(atoms, language);
 	segmented_text.text_direction = page.get_text_direction();
 
