@@ -12,6 +12,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <iterator>
 #include <string>
@@ -102,6 +103,24 @@ TEST(BinarizedImageTest, ThinStrokesSurviveAnyBlur)
 			EXPECT_NEAR(static_cast<double>(count_components(binarized)), nb_expected, nb_expected / 8) << ink << ", " << blur;
 		}
 	}
+}
+
+TEST(BinarizedImageTest, TextStandsOutFromTheDarkEdgeOfACopy)
+{
+	constexpr std::int32_t black_width = 60;
+	constexpr std::int32_t shadow_width = 120; // reaches the text, which begins at 100
+	const BasicImage page = make_page().get_image();
+	const BasicImage plain = binarize_plainly(page);
+	BasicImage copy = page;
+	for (std::int32_t y = 0; y < copy.get_height(); ++y) {
+		for (std::int32_t x = 0; x < black_width + shadow_width; ++x)
+			copy.get_row(y)[x] = static_cast<std::uint8_t>(copy.get_row(y)[x] * std::max(x - black_width, 15) / shadow_width);
+	}
+	const ocr::BinarizedImage binarized(copy, library(), usual_parameters);
+	const common::Box dark_text = to_double(common::PixelBox{black_width + shadow_width, page.get_height(), 106, 0});
+	const common::BoxedImage expected(plain, dark_text);
+	EXPECT_LT(count_differences(common::BoxedImage(binarized, dark_text), expected), common::count_black_pixels(expected) / 10);
+	EXPECT_EQ(binarized.get_pixel(black_width / 2, 10), 1U);
 }
 
 TEST(BinarizedImageTest, SolidAreasStayBlackAndTintedOnesWhite)
