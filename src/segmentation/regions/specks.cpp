@@ -101,6 +101,18 @@ std::int32_t find_size_of_specks(const std::vector<SmallPart>& small_parts, cons
 	return best_size;
 }
 
+// On both halves of the page, either way it is cut. A stain, or a pattern below the text, tells nothing about the text.
+bool lie_all_over(const std::vector<SmallPart>& specks, const Box& page)
+{
+	constexpr double min_share = 0.2; // of each half
+	const common::BasicPoint<double> middle = get_middle(page);
+	const auto nb_left = std::ranges::count_if(specks, [&](const SmallPart& speck) { return get_middle(speck.box).x < middle.x; });
+	const auto nb_upper = std::ranges::count_if(specks, [&](const SmallPart& speck) { return get_middle(speck.box).y < middle.y; });
+	const double least = min_share * static_cast<double>(specks.size());
+	const double most = (1.0 - min_share) * static_cast<double>(specks.size());
+	return static_cast<double>(std::min(nb_left, nb_upper)) >= least && static_cast<double>(std::max(nb_left, nb_upper)) <= most;
+}
+
 // Specks lie as thickly in the text as beside it. The full stops and dots of a text look alike, specks don't.
 std::vector<std::int32_t> find_specks_of_text(std::vector<SmallPart>& small_parts, std::vector<SmallPart>& free_specks, double ratio)
 {
@@ -159,6 +171,8 @@ void remove_specks(std::vector<std::int32_t>& atoms, const AsianBasicSegmentedTe
 		}
 		return true;
 	});
+	if (!lie_all_over(free_specks, page))
+		return;
 	const std::vector<std::int32_t> specks = find_specks_of_text(small_parts, free_specks, surroundings.get_ratio());
 	std::erase_if(atoms, [&](std::int32_t atom) { return std::ranges::binary_search(specks, atom); });
 }
