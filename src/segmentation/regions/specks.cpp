@@ -104,7 +104,7 @@ std::int32_t find_size_of_specks(const std::vector<SmallPart>& small_parts, cons
 // On both halves of the page, either way it is cut. A stain, or a pattern below the text, tells nothing about the text.
 bool lie_all_over(const std::vector<SmallPart>& specks, const Box& page)
 {
-	constexpr double min_share = 0.2; // of each half
+	constexpr double min_share = 0.1; // of each half
 	const common::BasicPoint<double> middle = get_middle(page);
 	const auto nb_left = std::ranges::count_if(specks, [&](const SmallPart& speck) { return get_middle(speck.box).x < middle.x; });
 	const auto nb_upper = std::ranges::count_if(specks, [&](const SmallPart& speck) { return get_middle(speck.box).y < middle.y; });
