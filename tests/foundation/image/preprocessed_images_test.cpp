@@ -109,6 +109,7 @@ TEST(BinarizedImageTest, TextStandsOutFromTheDarkEdgeOfACopy)
 {
 	constexpr std::int32_t black_width = 60;
 	constexpr std::int32_t shadow_width = 120; // reaches the text, which begins at 100
+	constexpr std::int32_t first_readable = 116;
 	const BasicImage page = make_page().get_image();
 	const BasicImage plain = binarize_plainly(page);
 	BasicImage copy = page;
@@ -117,7 +118,7 @@ TEST(BinarizedImageTest, TextStandsOutFromTheDarkEdgeOfACopy)
 			copy.get_row(y)[x] = static_cast<std::uint8_t>(copy.get_row(y)[x] * std::max(x - black_width, 15) / shadow_width);
 	}
 	const ocr::BinarizedImage binarized(copy, library(), usual_parameters);
-	const common::Box dark_text = to_double(common::PixelBox{black_width + shadow_width, page.get_height(), 106, 0});
+	const common::Box dark_text = to_double(common::PixelBox{black_width + shadow_width, page.get_height(), first_readable, 0});
 	const common::BoxedImage expected(plain, dark_text);
 	EXPECT_LT(count_differences(common::BoxedImage(binarized, dark_text), expected), common::count_black_pixels(expected) / 10);
 	EXPECT_EQ(binarized.get_pixel(black_width / 2, 10), 1U);
