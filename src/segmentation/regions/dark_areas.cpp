@@ -109,8 +109,8 @@ bool clear_dark_edges(common::ImageAsRuns& page, const common::Pool<AsianBasicSe
 		constexpr double min_size = 5.0; // in characters, both ways
 		return touches_edge(box, page) && std::min(box.width(), box.height()) >= min_size * character_size;
 	};
-	if (std::none_of(
-			components.slots.begin(), components.slots.end(), [&](const auto& slot) { return may_be_dark_edge(to_int32(slot.element.box)); }))
+	if (std::none_of(components.slots.begin(), components.slots.end(),
+			[&](const auto& slot) { return may_be_dark_edge(to_int32(slot.element.box)); }))
 		return false;
 	bool has_dark_edge = false;
 	for (common::ConnectedComponent& part : common::ConnectedComponentsOfImage(page)) {
