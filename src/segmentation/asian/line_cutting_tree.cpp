@@ -77,6 +77,7 @@ void LineCuttingTree::compare_lines(std::span<LineCuttingTree* const> lines)
 	constexpr std::size_t min_nb_gaps = 50;
 	constexpr double place_of_letter_gap = 0.35; // among all gaps in order, of which a third are blanks
 	constexpr double narrowest_blank = 0.15;     // in characters, beyond the gap between letters
+	constexpr double widest_blank = 1.0;         // what is wider lies beside a speck, or between two columns
 	std::vector<double> widths;
 	for (const LineCuttingTree* line : lines)
 		widths.push_back(line->get_character_width());
@@ -89,7 +90,7 @@ void LineCuttingTree::compare_lines(std::span<LineCuttingTree* const> lines)
 	std::vector<double> gaps; // in characters
 	for (const LineCuttingTree* line : lines) {
 		for (const double distance : line->get_distances())
-			gaps.push_back(distance / line->get_character_width(type));
+			gaps.push_back(std::min(distance / line->get_character_width(type), widest_blank));
 	}
 	if (gaps.size() < min_nb_gaps)
 		return;

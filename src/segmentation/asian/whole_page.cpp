@@ -81,7 +81,7 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_
 	least_text_size = page_number_size * sizes.of_page();
 	remove_small_frames(atoms, segmented_text, sizes.of_page());
 	remove_dashed_rules(atoms, segmented_text, sizes.of_page());
-	remove_free_specks(atoms, segmented_text, sizes);
+	remove_specks(atoms, segmented_text, sizes);
 	ZoneSegmentor page = cluster_in_best_direction(atoms, language);
 	segmented_text.text_direction = page.get_text_direction();
 
@@ -175,10 +175,11 @@ std::vector<std::int32_t> NearestNeighborSegmentor::extract_text(
 	};
 	const double character_size = CharacterSizes(segmented_text, atoms).of_page();
 	dark_areas = clean_dark_areas(page, segmented_text.atoms, character_size); // first: their edges look like rules
+	const bool has_dark_edge = clear_dark_edges(page, segmented_text.atoms, character_size);
 	rules = take_out_rules(page);
 	const bool has_whole_rules = !rules.empty();
 	const bool has_broken_rules = take_out_broken_rules(page, character_size, rules);
-	if (has_whole_rules || has_broken_rules || !dark_areas.empty())
+	if (has_dark_edge || has_whole_rules || has_broken_rules || !dark_areas.empty())
 		renew_atoms_of_page();
 	const std::vector<common::PixelBox> dark_cells = clean_dark_areas(page, segmented_text.atoms, character_size);
 	if (take_out_pictures(page, character_size) || !dark_cells.empty())

@@ -133,6 +133,43 @@ bool clean_dark_area(common::ImageAsRuns& page, const PixelBox& box, double char
 	return true;
 }
 
+bool touches_edge(const PixelBox& box, const common::ImageAsRuns& page)
+{
+	return box.left == 0 || box.top == 0 || box.right == page.get_width() || box.bottom == page.get_height();
+}
+
+// Frames and lines of text consist of short runs.
+bool is_solid(const common::ImageAsRuns& part, double character_size)
+{
+	std::size_t nb_runs = 0;
+	for (const common::RunRow& row : part.rows)
+		nb_runs += row.size();
+	return part.count_black_pixels() >= character_size * static_cast<double>(nb_runs);
+}
+
+}
+
+bool clear_dark_edges(common::ImageAsRuns& page, const common::Pool<AsianBasicSegmentedAtom>& components, double character_size)
+{
+	const auto may_be_dark_edge = [&](const PixelBox& box) {
+		constexpr double min_size = 5.0; // in characters, both ways
+		return touches_edge(box, page) && std::min(box.width(), box.height()) >= min_size * character_size;
+	};
+	if (std::none_of(components.slots.begin(), components.slots.end(),
+			[&](const auto& slot) { return may_be_dark_edge(to_int32(slot.element.box)); }))
+		return false;
+	bool has_dark_edge = false;
+	for (common::ConnectedComponent& part : common::ConnectedComponentsOfImage(page)) {
+		const PixelBox box = part.bounding_box();
+		if (!may_be_dark_edge(box))
+			continue;
+		const common::ImageAsRuns image = part.to_image_as_runs();
+		if (!is_solid(image, character_size))
+			continue;
+		page.subtract(image, box.left, box.top);
+		has_dark_edge = true;
+	}
+	return has_dark_edge;
 }
 
 std::vector<PixelBox> clean_dark_areas(
