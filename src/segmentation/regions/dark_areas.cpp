@@ -149,7 +149,7 @@ bool is_solid(const common::ImageAsRuns& part, double character_size)
 
 }
 
-bool clear_dark_edges(common::ImageAsRuns& page, const common::Pool<AsianBasicSegmentedAtom>& components, double character_size)
+bool remove_dark_edges(common::ImageAsRuns& page, const common::Pool<AsianBasicSegmentedAtom>& components, double character_size)
 {
 	const auto may_be_dark_edge = [&](const PixelBox& box) {
 		constexpr double min_size = 5.0; // in characters, both ways

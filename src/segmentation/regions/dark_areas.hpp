@@ -13,6 +13,6 @@ std::vector<common::PixelBox> clean_dark_areas(
 	common::ImageAsRuns& page, const common::Pool<AsianBasicSegmentedAtom>& components, double character_size);
 
 // Takes out the dark edges of a copy, which reach the edge of the page; false without any.
-bool clear_dark_edges(common::ImageAsRuns& page, const common::Pool<AsianBasicSegmentedAtom>& components, double character_size);
+bool remove_dark_edges(common::ImageAsRuns& page, const common::Pool<AsianBasicSegmentedAtom>& components, double character_size);
 
 }

@@ -100,7 +100,7 @@ bool is_dotted_line_of_text(const DashedRule& rule, const std::vector<Dash>& lar
 }
 
 std::vector<DashedRule> find_dashed_rules(
-	const std::vector<std::int32_t>& atoms, const AsianBasicSegmentedText& text, double character_size, bool is_vertical)
+	const AtomList& atoms, const AsianBasicSegmentedText& text, double character_size, bool is_vertical)
 {
 	// All in characters. A row of 一 has longer strokes.
 	constexpr double max_dash_length = 0.75;
@@ -142,7 +142,7 @@ bool ends_rule(const common::Box& box, const DashedRule& rule, bool is_vertical)
 
 }
 
-void remove_dashed_rules(std::vector<std::int32_t>& atoms, const AsianBasicSegmentedText& text, double character_size)
+void remove_dashed_rules(AtomList& atoms, const AsianBasicSegmentedText& text, double character_size)
 {
 	const std::vector<DashedRule> level_rules = find_dashed_rules(atoms, text, character_size, false);
 	const std::vector<DashedRule> upright_rules = find_dashed_rules(atoms, text, character_size, true);
