@@ -79,7 +79,7 @@ bool has_small_print(const common::SegmentedText& text)
 BasicImage enlarge_small_print(
 	const PreparedPage& page, const BinarizationParameters& binarization, const common::PreproFunctionTable& prepro_functions)
 {
-	const common::GreyLevelImage grey(page.page ? *page.page : *page.binarized);
+	const common::GreyLevelImage grey(page.get_finest_image());
 	BasicImage large = BinarizedImage(common::enlarge_sharply(grey), prepro_functions, binarization);
 	// The noise of the paper is sharper now, too. It stays white where the page had no ink near by.
 	common::ImageAsRuns bits(*page.binarized);
