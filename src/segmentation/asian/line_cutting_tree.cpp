@@ -1,11 +1,13 @@
 #include "segmentation/asian/line_cutting_tree.hpp"
 
+#include "foundation/util/median.hpp"
 #include "segmentation/asian/value_histogram.hpp"
 
 #include <algorithm>
 #include <cmath>
 #include <numeric>
 #include <span>
+#include <utility>
 
 namespace ocr_asian {
 
@@ -83,10 +85,8 @@ void LineCuttingTree::compare_lines(std::span<LineCuttingTree* const> lines)
 		widths.push_back(line->get_character_width());
 	if (widths.empty())
 		return;
-	const auto usual_width = widths.begin() + static_cast<std::ptrdiff_t>(widths.size() / 2);
-	std::nth_element(widths.begin(), usual_width, widths.end());
 
-	PageType type = {.character_width = *usual_width};
+	PageType type = {.character_width = common::find_median(std::move(widths))};
 	std::vector<double> gaps; // in characters
 	for (const LineCuttingTree* line : lines) {
 		for (const double distance : line->get_distances())
