@@ -62,7 +62,8 @@ std::vector<ClusteredLine> LineBuilder::cluster_lines(const std::vector<FoundLin
 	std::vector<ClusteredLine> clustered_lines;
 	for (const FoundLine& found_line : lines) {
 		const common::Box& box = found_line.box;
-		AsianBasicSegmentedLine line = {.box = box, .dropcap_line = found_line.is_separate, .direction = found_line.direction};
+		AsianBasicSegmentedLine line = {
+			.box = box, .dropcap_line = found_line.is_separate, .is_inverted = found_line.is_inverted, .direction = found_line.direction};
 		const AtomList atoms = renew_atoms(found_line.atoms, line, clustered_lines.size());
 		if (atoms.empty() || (atoms.size() == 1 && is_no_text(box)))
 			continue;
