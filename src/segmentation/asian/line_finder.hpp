@@ -31,8 +31,9 @@ public:
 	LineFinder(const AsianBasicSegmentedText& segmented_text, const NearestNeighborSettings& segmentor_settings,
 		std::shared_ptr<const common::FastPowerFunction> power_function, common::LanguageTag text_language, common::CancelCheck check);
 
-	// All atoms, with debug files. The lines are taken out of the clusters, which tell the direction of the text.
 	bool chooses_direction() const { return settings.force_text_direction == common::TextDirection::unknown; }
+
+	// All atoms, with debug files. The clusters tell the direction of the text, then the lines are taken out of them.
 	ZoneSegmentor cluster_in_best_direction(const AtomList& atoms) const;
 	std::vector<FoundLine> take_lines(ZoneSegmentor& clusters) const;
 
