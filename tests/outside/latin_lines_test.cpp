@@ -65,6 +65,19 @@ TEST(LatinLinesTest, ReadsProse)
 	}
 }
 
+// Digits and marks of these fonts are half as wide as an ideograph.
+TEST(LatinLinesTest, AmountsAreOneWord)
+{
+	const LatinLines library(latin_file, words_file);
+	const std::vector<std::u16string> amounts = {u"283,401", u"1,062,204", u"46.8", u"12.40", u"3, 4, 12"};
+	for (const std::string_view font : {"IPA Mincho", "IPA Gothic", "Motoya Cedar"}) {
+		TextPage page(600, 600);
+		const BasicImage image = make_page(amounts, font, 42, page);
+		for (std::size_t i = 0; i < amounts.size(); ++i)
+			EXPECT_EQ(library.read(library.engine, image, find_ink(page, static_cast<std::int32_t>(i))).text, amounts[i]) << font;
+	}
+}
+
 int get_distance(const PixelBox& a, const PixelBox& b)
 {
 	return std::max({std::abs(a.left - b.left), std::abs(a.right - b.right), std::abs(a.top - b.top), std::abs(a.bottom - b.bottom)});
