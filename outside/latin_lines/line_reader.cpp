@@ -92,11 +92,9 @@ void correct_boxes(std::vector<ReadLetter>& letters, const std::vector<common::P
 		letters[i].box = fit_to_ink(placed[i].box, line);
 }
 
-// Tesseract takes points of fractions for commas, and where all characters are as wide it sees a blank behind both. Real blanks of such fonts
-// are wider.
+// Tesseract takes points of fractions for commas, and commas of amounts for points.
 void correct_marks_in_numbers(std::vector<ReadLetter>& letters)
 {
-	constexpr double longest_step = 1.8;  // from one digit to the next over a mark, in heights
 	constexpr double longest_point = 1.2; // in widths
 	constexpr double shortest_comma = 1.4;
 	const auto is_digit = [&](std::size_t i) { // a thin 7 is read as a slash
@@ -115,10 +113,6 @@ void correct_marks_in_numbers(std::vector<ReadLetter>& letters)
 			mark = ",";
 		else if (!is_amount && box.height() <= longest_point * box.width())
 			mark = ".";
-		const bool is_number = mark == "," ? is_amount : end - i <= 2;
-		const common::PixelBox& digit = letters[i].box;
-		if (is_number && digit.right - letters[i - 2].box.right <= longest_step * digit.height())
-			letters[i].begins_word = false;
 	}
 }
 

@@ -142,6 +142,7 @@ public:
 		visit_lines(answer, [&](std::int32_t line) {
 			for (const std::int32_t word : answer.words_of(line))
 				keep_in_word(word);
+			join_numbers(line);
 			return true;
 		});
 	}
@@ -151,17 +152,16 @@ private:
 
 	void keep_in_word(std::int32_t word) const
 	{
-		Blobs letters;
+		const Blobs letters = get_letters(word);
 		Blobs digits; // old ones, -1 where there is none
 		std::u16string text;
 		Box box;
 		bool is_number = true;
 		bool has_new_digit = false;
-		for (const std::int32_t letter : answer.blobs_of(word)) {
+		for (const std::int32_t letter : letters) {
 			const Box letter_box = get_box(letter);
 			const std::u16string& value = answer.get_blob_value(letter);
-			box = letters.empty() ? letter_box : united(box, letter_box);
-			letters.push_back(letter);
+			box = digits.empty() ? letter_box : united(box, letter_box);
 			digits.push_back(find_digit(letter_box));
 			has_new_digit = has_new_digit || is_digit(value);
 			is_number = is_number && (digits.back() != -1 || is_digit(value) || is_mark_of_number(value));
@@ -203,6 +203,43 @@ private:
 		}
 		answer.set_next_blob(letters[number.size() - 1], -1);
 		return true;
+	}
+
+	// Where digits and marks are all as wide, the other engine sees a blank behind the comma of an amount and the point of a fraction.
+	void join_numbers(std::int32_t line) const
+	{
+		std::int32_t word = answer.get_first_word(line);
+		while (word != -1) {
+			const std::int32_t next = answer.get_next_word(word);
+			if (next != -1 && is_same_number(word, next))
+				answer.merge_next_word(word, next);
+			else
+				word = next;
+		}
+	}
+
+	bool is_same_number(std::int32_t word, std::int32_t next) const
+	{
+		constexpr double longest_step = 1.8; // from one digit to the next over a mark, in heights; real blanks of such fonts are wider
+		const auto is_digit_here = [&](std::int32_t letter) { return is_digit(answer.get_blob_value(letter)); };
+		const Blobs letters = get_letters(word);
+		const Blobs behind = get_letters(next);
+		const auto nb_digits = std::ranges::find_if_not(behind, is_digit_here) - behind.begin();
+		if (letters.size() < 2 || nb_digits == 0 || !is_digit_here(letters[letters.size() - 2]))
+			return false;
+		const std::u16string& mark = answer.get_blob_value(letters.back());
+		const Box& digit = answer.get_blob_coordinates(behind.front());
+		const Box& previous = answer.get_blob_coordinates(letters[letters.size() - 2]);
+		return (mark == u"," ? nb_digits == 3 : mark == u"." && nb_digits <= 2) &&
+			digit.right - previous.right <= longest_step * digit.height();
+	}
+
+	Blobs get_letters(std::int32_t word) const
+	{
+		Blobs letters;
+		for (const std::int32_t letter : answer.blobs_of(word))
+			letters.push_back(letter);
+		return letters;
 	}
 
 	static bool is_no_word(const std::u16string& text) { return text.find_first_of(u"23456789") != std::u16string::npos; }

@@ -182,13 +182,13 @@ TEST(ReadPages, AmountsWithoutAWrongDigit)
 			for (const char16_t* amount :
 				{u"357,778", u"588,295", u"50,000", u"46,550", u"904,749", u"2,766,926", u"183,141", u"725,124"}) {
 				lines.push_back(u"金額は" + std::u16string(amount) + u"円");
-				expected += lines.back();
+				expected += lines.back() + u'|';
 			}
 			test_support::TextPage page(1200, 1300);
 			page.write(lines, {80, 80}, {.font = font, .pixels_per_em = pixels_per_em});
 			const Result result(asian_create_ocr_result());
 			ASSERT_EQ(read(engine, result, page.get_image()), ASIAN_OK) << asian_get_last_error(engine.get());
-			EXPECT_EQ(get_text(result), expected) << font << ' ' << pixels_per_em;
+			EXPECT_EQ(get_words(result), expected) << font << ' ' << pixels_per_em;
 		}
 	}
 }
