@@ -92,6 +92,30 @@ void correct_boxes(std::vector<ReadLetter>& letters, const std::vector<common::P
 		letters[i].box = fit_to_ink(placed[i].box, line);
 }
 
+// Tesseract takes points of fractions for commas, and commas of amounts for points.
+void correct_marks_in_numbers(std::vector<ReadLetter>& letters)
+{
+	constexpr double longest_point = 1.2; // in widths
+	constexpr double shortest_comma = 1.4;
+	const auto is_digit = [&](std::size_t i) { // a thin 7 is read as a slash
+		return letters[i].readings.front().text.find_first_not_of("0123456789/") == std::string::npos;
+	};
+	for (std::size_t i = 2; i < letters.size(); ++i) {
+		std::string& mark = letters[i - 1].readings.front().text;
+		if ((mark != "," && mark != ".") || !is_digit(i) || !is_digit(i - 2))
+			continue;
+		std::size_t end = i + 1;
+		while (end < letters.size() && !letters[end].begins_word && is_digit(end))
+			++end;
+		const common::PixelBox& box = letters[i - 1].box;
+		const bool is_amount = end - i == 3;
+		if (is_amount && box.height() >= shortest_comma * box.width())
+			mark = ",";
+		else if (!is_amount && box.height() <= longest_point * box.width())
+			mark = ".";
+	}
+}
+
 // Tesseract sees a letter in a rule and in a blot too. Only few letters are a full rectangle.
 bool is_blot(const ReadLetter& letter, Pix* line)
 {
@@ -137,6 +161,7 @@ std::vector<ReadLetter> read_line(tesseract::TessBaseAPI& engine, const PixOwner
 		return {};
 	std::vector<ReadLetter> letters = get_letters(engine, allowed_characters);
 	correct_boxes(letters, ink, bitonal.get());
+	correct_marks_in_numbers(letters);
 	if (letters.size() == 1 && is_blot(letters.front(), bitonal.get()))
 		return {};
 	for (ReadLetter& letter : letters)

@@ -16,6 +16,7 @@ using common::TextDirection;
 
 constexpr double low_proba = 0.1; // below it a character is doubtful whatever it is
 constexpr double min_proba_of_sure_latin = 0.5;
+constexpr double max_proba_among_latin = 0.4; // of what may be Latin letters that touch
 
 // What Latin letters are taken for
 constexpr std::u16string_view arabic_look_alikes = u"\u0648\u0665\u0661\u06F0\u0667\u0660\u0668\u0664";
@@ -95,9 +96,8 @@ private:
 	// A poor reading among sure Latin letters is another one, or several that touch.
 	bool is_lost_among_latin(double proba) const
 	{
-		constexpr double max_proba = 0.4;
 		const double latin_share = nb_blobs < 2 ? 0.0 : static_cast<double>(nb_sure_latin) / nb_blobs;
-		return proba < std::min(max_proba, latin_share);
+		return proba < std::min(max_proba_among_latin, latin_share);
 	}
 
 	bool is_doubtful_in_line(std::int32_t blob)
@@ -126,8 +126,8 @@ private:
 		}
 		for (std::int32_t next = result.get_next_blob(blob); next != -1; next = result.get_next_blob(next)) {
 			for (const char16_t c : result.get_blob_value(next)) {
-				if (!is_latin_sign(c))
-					return false;
+				if (!is_latin_sign(c)) // "3%" may have become an ideograph
+					return nb_sure_latin > 0 && result.get_blob_local_proba(next) < max_proba_among_latin;
 				if (!is_sign_of_punctuation(c))
 					return true;
 			}

@@ -158,6 +158,41 @@ TEST(ReadPages, ColumnByColumnAndTablesCellByCell)
 	EXPECT_EQ(nb_lines_of_zones, (std::vector<int>{3, 18, 8, 8}));
 }
 
+// Of the first text zone, with a bar behind each.
+std::u16string get_words(const Result& result)
+{
+	std::u16string words;
+	for (int line = asian_get_first_line(result.get(), asian_get_first_text_zone(result.get(), 0)); line != -1;
+		 line = asian_get_next_line(result.get(), line))
+		for (int word = asian_get_first_word(result.get(), line); word != -1; word = asian_get_next_word(result.get(), word)) {
+			for (int blob = asian_get_first_blob(result.get(), word); blob != -1; blob = asian_get_next_blob(result.get(), blob))
+				words += get_blob_text(result.get(), blob);
+			words += u'|';
+		}
+	return words;
+}
+
+TEST(ReadPages, AmountsWithoutAWrongDigit)
+{
+	const Engine engine = load_engine("ja");
+	for (const std::string_view font : {"IPA Mincho", "Motoya Cedar"}) {
+		for (const int pixels_per_em : {42, 50, 84}) {
+			std::u16string expected;
+			std::vector<std::u16string> lines;
+			for (const char16_t* amount :
+				{u"357,778", u"588,295", u"50,000", u"46,550", u"904,749", u"2,766,926", u"183,141", u"725,124"}) {
+				lines.push_back(u"金額は" + std::u16string(amount) + u"円");
+				expected += lines.back() + u'|';
+			}
+			test_support::TextPage page(1200, 1300);
+			page.write(lines, {80, 80}, {.font = font, .pixels_per_em = pixels_per_em});
+			const Result result(asian_create_ocr_result());
+			ASSERT_EQ(read(engine, result, page.get_image()), ASIAN_OK) << asian_get_last_error(engine.get());
+			EXPECT_EQ(get_words(result), expected) << font << ' ' << pixels_per_em;
+		}
+	}
+}
+
 TEST(ReadPages, LatinWordsInAsianTextKeepTheirBlanks)
 {
 	const std::pair<TextFlow, common::BasicPoint<std::int32_t>> pages[] = {{TextFlow::lines, {80, 80}}, {TextFlow::columns, {1120, 80}}};
@@ -168,15 +203,7 @@ TEST(ReadPages, LatinWordsInAsianTextKeepTheirBlanks)
 			{.font = "IPA Mincho", .latin_font = "Carlito", .flow = flow});
 		const Result result(asian_create_ocr_result());
 		ASSERT_EQ(read(engine, result, page.get_image()), ASIAN_OK) << asian_get_last_error(engine.get());
-		std::u16string words;
-		for (int line = asian_get_first_line(result.get(), asian_get_first_text_zone(result.get(), 0)); line != -1;
-			 line = asian_get_next_line(result.get(), line))
-			for (int word = asian_get_first_word(result.get(), line); word != -1; word = asian_get_next_word(result.get(), word)) {
-				for (int blob = asian_get_first_blob(result.get(), word); blob != -1; blob = asian_get_next_blob(result.get(), blob))
-					words += get_blob_text(result.get(), blob);
-				words += u'|';
-			}
-		EXPECT_EQ(words, u"暗号にはpublic|keyが必要だ。|次にClick|here|to|startを押す。|");
+		EXPECT_EQ(get_words(result), u"暗号にはpublic|keyが必要だ。|次にClick|here|to|startを押す。|");
 	}
 }
 

@@ -167,6 +167,38 @@ TEST(DoubtfulLines, TakesTheMoreProbableWords)
 	}
 }
 
+TEST(DoubtfulLines, KeepsSureDigits)
+{
+	struct Case
+	{
+		const char* what;
+		Text text;
+		std::u16string answer;
+		std::u16string expected;
+	};
+	const Case cases[] = {
+		{"other digits", {u"漢582字"}, u"092", u"漢582字"},
+		{"letters and strokes for digits", {u"漢357,778字"}, u"dol,1/8", u"漢357,778字"},
+		{"a digit seen twice", {u"漢57,778字"}, u"57,7/78", u"漢57,778字"},
+		{"digits behind letters", {u"漢B52字"}, u"B02", u"漢B52字"},
+		{"an uncertain digit", {u"漢582字", "93999"}, u"092", u"漢082字"},
+		{"words of letters that look like digits", {u"漢110字"}, u"llO", u"漢llO字"},
+	};
+	for (const Case& test : cases) {
+		Page page(test.text);
+		LatinReader reader([&](ocr::BasicOCRResult& result, const common::Image& image) {
+			page_builder::add_text_zone(result, {test.answer});
+			const double scale = image.get_width() / (char_size * static_cast<double>(test.answer.size()));
+			for (std::int32_t blob = 0; blob < result.blobs.size(); ++blob) {
+				Box& box = result.blobs[blob].coordinates;
+				box = {box.right * scale, box.bottom, box.left * scale, box.top};
+			}
+		});
+		page.read_again(reader);
+		EXPECT_EQ(page.get_text(), test.expected) << test.what;
+	}
+}
+
 // The reader tells where it sees the ink.
 TEST(DoubtfulLines, NewLettersLieOnTheirInk)
 {

@@ -65,6 +65,21 @@ TEST(LatinLinesTest, ReadsProse)
 	}
 }
 
+TEST(LatinLinesTest, TellsPointsFromCommasInNumbers)
+{
+	const LatinLines library(latin_file, words_file);
+	const std::vector<std::u16string> numbers = {u"283,401", u"1,062,204", u"46.8", u"93.4%", u"12.40", u"35.32", u"98.81"};
+	for (const std::string_view font : {"IPA Gothic", "Motoya Cedar", "BIZ UD Mincho"}) {
+		TextPage page(600, 800);
+		const BasicImage image = make_page(numbers, font, 42, page);
+		for (std::size_t i = 0; i < numbers.size(); ++i) {
+			std::u16string text = library.read(library.engine, image, find_ink(page, static_cast<std::int32_t>(i))).text;
+			std::erase(text, u' ');
+			EXPECT_EQ(text, numbers[i]) << font;
+		}
+	}
+}
+
 int get_distance(const PixelBox& a, const PixelBox& b)
 {
 	return std::max({std::abs(a.left - b.left), std::abs(a.right - b.right), std::abs(a.top - b.top), std::abs(a.bottom - b.bottom)});
