@@ -115,6 +115,7 @@ private:
 	std::vector<FoundLine> take_out_stamps(
 		std::vector<FoundLine> lines, double character_size, common::TextDirection direction, common::LanguageTag language) const;
 	static void join_lines_of_low_cell(std::vector<FoundLine>& lines, double character_size, common::TextDirection direction);
+	static void join_split_characters(std::vector<FoundLine>& lines, double character_size, common::TextDirection direction);
 	std::vector<FoundLine> part_columns(std::vector<FoundLine> lines, common::TextDirection direction, common::LanguageTag language) const;
 
 	// Their words and blobs

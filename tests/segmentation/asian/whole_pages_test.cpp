@@ -162,6 +162,29 @@ TEST(WholePages, HaveALineForTheirNumberBelowVerticalText)
 	}
 }
 
+TEST(WholePages, HaveOneLineForACharacterThatStandsAloneInItsColumn)
+{
+	ocr::FittedSegmentor segmentor;
+	segmentor.sub_segmentor = std::make_shared<ocr_asian::NearestNeighborSegmentor>();
+	test_support::attach_power_function(segmentor);
+	segmentor.set_whole_pages(true);
+	const std::u16string text(test_support::sample_text(common::LanguageTag::JAPANESE));
+	std::vector<std::u16string> columns;
+	for (std::size_t i = 0; i < 8; ++i)
+		columns.push_back(i == 4 ? u"に" : text.substr(20 * i, 20));
+	test_support::TextPage page(1000, 2000);
+	for (const std::int32_t top : {100, 1000})
+		page.write(columns, {900, top}, {.font = "IPA Mincho", .pixels_per_em = 36, .flow = sample::TextFlow::columns});
+	const common::BasicImage image = page.make_bitonal();
+	const LaidOutPage drawn{image, page.get_glyphs()};
+	const SegmentedText& found = test_support::segment(segmentor, image);
+	std::multiset<std::int32_t> lines;
+	for (const std::int32_t line : found.get_lines())
+		std::ranges::copy(find_printed_lines(drawn, found, line), std::inserter(lines, lines.end()));
+	EXPECT_EQ(lines.count(4), 1U);
+	EXPECT_EQ(lines.count(12), 1U);
+}
+
 TEST(PageRules, AreTablesFramesAndLevelRules)
 {
 	const struct
