@@ -86,12 +86,18 @@ std::vector<NearestNeighborSegmentor::FoundLine> NearestNeighborSegmentor::find_
 	segmented_text.text_direction = page.get_text_direction();
 
 	std::vector<AtomList> zones = part_at_cells(segmented_text, atoms, rules);
-	std::vector<AtomList> turned_zones = dark_areas.empty()
-		? take_out_turned_text(zones, page_image, sizes.of_page(), language)
-		: take_out_turned_text(zones, draw_page_with_rules(page_image, segmented_text.cleaned_page, dark_areas), sizes.of_page(), language);
+	const auto take_out_turned = [&] {
+		return dark_areas.empty() ? take_out_turned_text(zones, page_image, sizes.of_page(), language)
+								  : take_out_turned_text(zones, draw_page_with_rules(page_image, segmented_text.cleaned_page, dark_areas),
+										sizes.of_page(), language);
+	};
+	const std::vector<AtomList> whole_zones = zones;
+	std::vector<AtomList> turned_zones = take_out_turned();
 	if (measure_text(turned_zones, segmented_text) > measure_text(zones, segmented_text)) {
-		std::swap(zones, turned_zones);
+		// What is left isn't all of the other direction: the ends of paragraphs are too short to tell.
+		zones = whole_zones;
 		segmented_text.text_direction = get_other_direction(segmented_text.text_direction);
+		turned_zones = take_out_turned();
 	}
 	std::vector<FoundLine> lines;
 	const auto add_lines = [&](std::vector<FoundLine> found_lines, common::TextDirection direction) {
