@@ -21,10 +21,11 @@ void extend_paragraph_shape(common::Polygon& outline, const OCRResult& result, s
 {
 	const common::Box box = result.get_line_coordinates(line);
 	const common::Box previous = result.get_line_coordinates(previous_line);
+	// Where the lines share no column, it goes on below all of the previous one: shapes that meet in a corner alone don't merge.
 	outline.merge(*make_zone_shape({
-		.right = std::max(box.right, previous.left),
+		.right = box.right <= previous.left ? previous.right : box.right,
 		.bottom = std::max(box.bottom, previous.top),
-		.left = std::min(box.left, previous.right),
+		.left = box.left >= previous.right ? previous.left : box.left,
 		.top = std::min(box.top, previous.bottom),
 	}));
 }

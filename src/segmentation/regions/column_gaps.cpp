@@ -219,12 +219,14 @@ double get_distance_to_neighbours(const std::vector<Part>& parts, std::size_t i)
 	return std::min(to_previous, to_next);
 }
 
-// A full stop or a speck is no column: it goes to the nearer neighbour on its side of the rules.
+// A full stop or a speck is no column: it goes to the nearer neighbour on its side of the rules. One that lies far from both is all that
+// its column has on this line.
 void join_small_parts(std::vector<Part>& parts, double text_size)
 {
+	constexpr double max_distance = 3.0;
 	for (std::size_t i = 0; i < parts.size();) {
 		const double distance = get_distance_to_neighbours(parts, i);
-		if (distance == infinity || !is_small(parts[i], text_size)) {
+		if (distance > max_distance * text_size || !is_small(parts[i], text_size)) {
 			++i;
 			continue;
 		}

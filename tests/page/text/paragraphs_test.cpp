@@ -95,6 +95,37 @@ TEST(ParagraphsTest, NumbersFarBehindTheTextOfTheirRowsEndItsLines)
 		(Texts{u"running text that/fills the column/at its left side/", u"198/1,280/l/"}));
 }
 
+TEST(ParagraphsTest, AShortLastLineMayEndBeforeTheIndentedFirstOneBegins)
+{
+	const struct
+	{
+		LineOfText other;
+		Texts paragraphs;
+	} cases[] = {
+		{{u"far below", box_at(100, 400, 800, 50)}, {u"first line/end/", u"far below/"}},
+		{{u"1", box_at(100, 100, 25, 50)}, {u"1/end/", u"first line/"}},
+		{{u"goes on", box_at(190, 190, 710, 50)}, {u"first line/", u"end goes on/"}},
+	};
+	for (const auto& [other, paragraphs] : cases) {
+		PageOfLines page({{u"first line", box_at(175, 100, 725, 50)}, {u"end", box_at(100, 190, 50, 50)}, other});
+		EXPECT_EQ(find_paragraphs(page), paragraphs);
+	}
+}
+
+TEST(ParagraphsTest, TheirOutlinesGoOnBelowAShortLine)
+{
+	const PageOfLines page({
+		{u"first", box_at(100, 100, 800, 50)},
+		{u"end", box_at(100, 190, 50, 50)},
+		{u"indented", box_at(175, 280, 725, 50)},
+		{u"last", box_at(100, 370, 800, 50)},
+	});
+	const std::vector<std::int32_t> lines = {0, 1, 2, 3};
+	const auto outline = std::dynamic_pointer_cast<common::PolygonFromZorvSides>(ocr::outline_lines(page, lines));
+	ASSERT_NE(outline, nullptr);
+	EXPECT_EQ(std::ranges::max(outline->get_ordered_sides(), {}, &common::Side::y).y, 420) << "one walk around all of them";
+}
+
 TEST(ParagraphsTest, RulesBelowTextBecomeUnderlines)
 {
 	struct Case

@@ -162,6 +162,51 @@ TEST(WholePages, HaveALineForTheirNumberBelowVerticalText)
 	}
 }
 
+TEST(WholePages, HaveOneLineForACharacterThatStandsAloneInItsColumn)
+{
+	ocr::FittedSegmentor segmentor;
+	segmentor.sub_segmentor = std::make_shared<ocr_asian::NearestNeighborSegmentor>();
+	test_support::attach_power_function(segmentor);
+	segmentor.set_whole_pages(true);
+	const std::u16string text(test_support::sample_text(common::LanguageTag::JAPANESE));
+	std::vector<std::u16string> columns;
+	for (std::size_t i = 0; i < 8; ++i)
+		columns.push_back(i == 4 ? u"に" : text.substr(20 * i, 20));
+	test_support::TextPage page(1000, 2000);
+	for (const std::int32_t top : {100, 1000})
+		page.write(columns, {900, top}, {.font = "IPA Mincho", .pixels_per_em = 36, .flow = sample::TextFlow::columns});
+	const common::BasicImage image = page.make_bitonal();
+	const LaidOutPage drawn{image, page.get_glyphs()};
+	const SegmentedText& found = test_support::segment(segmentor, image);
+	for (const std::int32_t column : {4, 12}) {
+		const auto is_column = [&](std::int32_t line) { return find_printed_lines(drawn, found, line).contains(column); };
+		EXPECT_EQ(std::ranges::count_if(found.get_lines(), is_column), 1);
+	}
+}
+
+TEST(WholePages, HaveOneLineForTheShortEndOfAColumnAboveHorizontalText)
+{
+	ocr::FittedSegmentor segmentor;
+	segmentor.sub_segmentor = std::make_shared<ocr_asian::NearestNeighborSegmentor>();
+	test_support::attach_power_function(segmentor);
+	segmentor.set_whole_pages(true);
+	const std::u16string text(test_support::sample_text(common::LanguageTag::JAPANESE));
+	std::vector<std::u16string> columns;
+	for (std::size_t i = 0; i < 8; ++i)
+		columns.push_back(i == 4 ? u"ね。」" : text.substr(20 * i, 20));
+	std::vector<std::u16string> rows; // so many that the page is first taken for horizontal
+	for (std::size_t i = 0; i < 10; ++i)
+		rows.push_back(text.substr(7 * i, 28));
+	test_support::TextPage page(1000, 2000);
+	page.write(columns, {900, 100}, {.font = "IPA Mincho", .pixels_per_em = 36, .flow = sample::TextFlow::columns});
+	page.write(rows, {100, 1300}, {.font = "IPA Mincho", .pixels_per_em = 24});
+	const common::BasicImage image = page.make_bitonal();
+	const LaidOutPage drawn{image, page.get_glyphs()};
+	const SegmentedText& found = test_support::segment(segmentor, image);
+	const auto has_end = [&](std::int32_t line) { return find_printed_lines(drawn, found, line).contains(4); };
+	EXPECT_EQ(std::ranges::count_if(found.get_lines(), has_end), 1);
+}
+
 TEST(PageRules, AreTablesFramesAndLevelRules)
 {
 	const struct

@@ -87,6 +87,7 @@ TEST(ColumnGaps, PartLinesWhereColumnsEnd)
 		{"through the white behind short lines, where a picture was", {"abc   defghi", "abc", "ab", "abc", "abc"},
 			{"abcdefghi", "abc", "ab", "abc", "abc"}},
 		{"a full stop far from its line", {"abc     .      def"}, {"abc.|def"}},
+		{"all that a column has on this line", {"abc         .         def"}, {"abc|.|def"}},
 		{"no lines", {}, {}},
 	};
 	for (const auto& [name, lines, expected] : cases) {
