@@ -99,6 +99,46 @@ TEST(TextZoneCreatorTest, ReadsColumnAfterColumn)
 	EXPECT_EQ(texts_of(page), expected);
 }
 
+// Below the short end of a paragraph stands one more line: the white behind the end leads into it, not down the gutter.
+TEST(TextZoneCreatorTest, ReadsColumnAfterColumnBesideShortLines)
+{
+	LineNames names;
+	std::vector<LineOfText> lines;
+	const auto add_line = [&](double left, int row, double width) {
+		lines.push_back({names.next(), box_at(left, 300 + 1.7 * em * row, width, em)});
+	};
+	for (int row = 0; row < 9; ++row)
+		add_line(200, row, row == 8 ? 300 : 900);
+	add_line(300, 9, 760);
+	add_line(1180, 0, 900);
+	add_line(1180, 1, 300);
+	add_line(1280, 2, 500);
+	for (int row = 3; row < 10; ++row)
+		add_line(1180 + row % 3 * 12, row, 900); // its edge is no separator
+	PageOfLines page(lines);
+	ocr::TextZoneCreator step;
+	run_step(step, page, draw(lines));
+	EXPECT_EQ(texts_of(page), texts_of(lines));
+}
+
+TEST(TextZoneCreatorTest, ReadsTheEndOfAColumnBeforeAShorterOne)
+{
+	LineNames names;
+	std::vector<LineOfText> lines;
+	const auto add_line = [&](double left, int row, double width) {
+		lines.push_back({names.next(), box_at(left, 300 + 1.7 * em * row, width, em)});
+	};
+	for (int row = 0; row < 9; ++row)
+		add_line(200, row, row == 8 ? 300 : 900);
+	add_line(300, 9, 500); // nothing stands at its right
+	for (int row = 0; row < 7; ++row)
+		add_line(1180, row, 900);
+	PageOfLines page(lines);
+	ocr::TextZoneCreator step;
+	run_step(step, page, draw(lines));
+	EXPECT_EQ(texts_of(page), texts_of(lines));
+}
+
 TEST(TextZoneCreatorTest, ReadsTiersOfVerticalText)
 {
 	constexpr double width = 2480;
