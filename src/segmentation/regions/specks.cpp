@@ -114,8 +114,9 @@ void remove_specks_beside_line(
 			if (gap(along, character->along) <= reach)
 				band = {std::min(band.first, character->across.first), std::max(band.last, character->across.last)};
 		}
-		const double middle = get_across(box).middle();
-		return middle < band.first - margin || middle > band.last + margin;
+		const Extent across = get_across(box);
+		const double nearest = is_vertical ? across.middle() : across.first; // commas hang from a line, which may have digits alone
+		return across.middle() < band.first - margin || nearest > band.last + margin;
 	});
 }
 
