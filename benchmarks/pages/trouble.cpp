@@ -158,8 +158,8 @@ void darken_edges(BasicImage& page, unsigned number)
 		std::uint8_t* const row = page.get_row(y);
 		for (std::int32_t x = 0; x < page.get_width(); ++x) {
 			const std::int32_t from_side = number % 2 == 0 ? x : page.get_width() - 1 - x;
-			const double light = std::min(get_grey(from_side, at_side.at(y, 0)), get_grey(y, at_top.at(x, 0)));
-			row[x] = std::min(row[x], to_grey(light));
+			const double light = std::min({get_grey(from_side, at_side.at(y, 0)), get_grey(y, at_top.at(x, 0)), 255.0});
+			row[x] = to_grey(row[x] * light / 255);
 		}
 	}
 }

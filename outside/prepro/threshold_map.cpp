@@ -96,6 +96,57 @@ PixOwner find_dark_ground(const PixOwner& paper, const PixOwner& cells)
 	return ground;
 }
 
+std::int32_t get_level(const PixOwner& blocks, l_int32 x, l_int32 y) // of the block around a cell
+{
+	const l_int32 row = std::min(y / block_size, pixGetHeight(blocks.get()) - 1);
+	return GET_DATA_BYTE(get_line(blocks, row), std::min(x / block_size, pixGetWidth(blocks.get()) - 1));
+}
+
+// What is darker is a solid area on paper of this level, or lies in a shadow.
+std::int32_t get_darkest_paper(std::int32_t around)
+{
+	return around * 5 / 8;
+}
+
+// Where the page gets dark towards its edge, as copies of books do. Null without memory.
+PixOwner find_edge_shadow(const PixOwner& paper, const PixOwner& wide_paper)
+{
+	const l_int32 width = pixGetWidth(paper.get());
+	const l_int32 height = pixGetHeight(paper.get());
+	const PixOwner dark(pixCreate(width, height, 1));
+	PixOwner dark_edge(pixCreate(width, height, 1));
+	if (!dark || !dark_edge)
+		return nullptr;
+	bool has_shadow = false;
+	const auto mark_if_dark = [&](const PixOwner& marks, l_int32 x, l_int32 y) {
+		if (GET_DATA_BYTE(get_line(paper, y), x) >= get_darkest_paper(get_level(wide_paper, x, y)))
+			return;
+		SET_DATA_BIT(get_line(marks, y), x);
+		has_shadow = true;
+	};
+	for (l_int32 x = 0; x < width; ++x) {
+		mark_if_dark(dark_edge, x, 0);
+		mark_if_dark(dark_edge, x, height - 1);
+	}
+	for (l_int32 y = 0; y < height; ++y) {
+		mark_if_dark(dark_edge, 0, y);
+		mark_if_dark(dark_edge, width - 1, y);
+	}
+	if (!has_shadow)
+		return dark_edge;
+	for (l_int32 y = 0; y < height; ++y) {
+		for (l_int32 x = 0; x < width; ++x)
+			mark_if_dark(dark, x, y);
+	}
+	return PixOwner(pixSeedfillBinary(nullptr, dark_edge.get(), dark.get(), 4));
+}
+
+struct InkLevels // of a cell, as in the maps
+{
+	std::int32_t ink;
+	std::int32_t limit;
+};
+
 // Ink that is lighter than the usual threshold moves it up, yet never too near to the paper and its noise.
 std::int32_t choose_threshold(std::int32_t paper, std::int32_t usual, std::int32_t ink_depth, const BinarizationLevels& levels)
 {
@@ -112,6 +163,16 @@ std::int32_t choose_limit(std::int32_t paper, std::int32_t wide_ink_depth, const
 	const bool has_text = wide_ink_depth >= levels.contrast;
 	const std::int32_t distance = has_text ? std::clamp(wide_ink_depth * 3 / 10, levels.contrast / 2, levels.contrast) : levels.contrast;
 	return std::max(paper - distance, 0);
+}
+
+// Ink is darker than the shadow that it lies in. What is nearly black is a solid area.
+InkLevels choose_levels_in_shadow(std::int32_t paper, std::int32_t usual, const InkLevels& outside, const BinarizationLevels& levels)
+{
+	const std::int32_t nearly_black = usual + levels.contrast / 2;
+	if (paper <= nearly_black)
+		return {nearly_black, outside.limit};
+	const std::int32_t lightest_ink = std::max(paper - levels.contrast, 0);
+	return {std::min(outside.ink, lightest_ink), std::min(outside.limit, lightest_ink)};
 }
 
 void spread_cells(const PixOwner& map, std::int32_t row, HookedVector<std::uint8_t>& levels)
@@ -136,7 +197,8 @@ ThresholdMaps make_threshold_maps(GreyRows& page, const BinarizationLevels& leve
 	PixOwner ink(pixCreateTemplate(paper.get()));
 	PixOwner limit(pixCreateTemplate(paper.get()));
 	PixOwner black(pixCreateTemplate(paper.get()));
-	if (!wide_paper || !wide_ink_depth || !ink || !limit || !black)
+	const PixOwner shadow(wide_paper ? find_edge_shadow(paper, wide_paper) : nullptr);
+	if (!shadow || !wide_ink_depth || !ink || !limit || !black)
 		return {};
 	PixOwner dark;
 	if (has_dark_blocks(wide_paper, cells)) {
@@ -145,25 +207,24 @@ ThresholdMaps make_threshold_maps(GreyRows& page, const BinarizationLevels& leve
 			return {};
 	}
 
-	const l_int32 last_block_column = pixGetWidth(wide_paper.get()) - 1;
-	const l_int32 last_block_row = pixGetHeight(wide_paper.get()) - 1;
 	for (l_int32 y = 0; y < pixGetHeight(paper.get()); ++y) {
-		const l_int32 block_row = std::min(y / block_size, last_block_row);
-		const l_uint32* wide_paper_line = get_line(wide_paper, block_row);
-		const l_uint32* wide_depth_line = get_line(wide_ink_depth, block_row);
 		const l_uint32* depth_line = get_line(ink_depth, y);
 		const l_uint32* paper_line = get_line(paper, y);
+		const l_uint32* shadow_line = get_line(shadow, y);
 		l_uint32* black_line = get_line(black, y);
 		l_uint32* ink_line = get_line(ink, y);
 		l_uint32* limit_line = get_line(limit, y);
 		for (l_int32 x = 0; x < pixGetWidth(paper.get()); ++x) {
-			const l_int32 block = std::min(x / block_size, last_block_column);
-			const std::int32_t around = GET_DATA_BYTE(wide_paper_line, block);
-			const std::int32_t level = std::max<std::int32_t>(GET_DATA_BYTE(paper_line, x), around * 5 / 8);
+			const std::int32_t here = GET_DATA_BYTE(paper_line, x);
+			const std::int32_t level = std::max(here, get_darkest_paper(get_level(wide_paper, x, y)));
 			const std::int32_t usual = level * levels.threshold / 255;
+			InkLevels chosen{choose_threshold(level, usual, GET_DATA_BYTE(depth_line, x), levels),
+				choose_limit(level, get_level(wide_ink_depth, x, y), levels)};
+			if (GET_DATA_BIT(shadow_line, x))
+				chosen = choose_levels_in_shadow(here, usual, chosen, levels);
 			SET_DATA_BYTE(black_line, x, static_cast<l_uint8>(usual));
-			SET_DATA_BYTE(ink_line, x, static_cast<l_uint8>(choose_threshold(level, usual, GET_DATA_BYTE(depth_line, x), levels)));
-			SET_DATA_BYTE(limit_line, x, static_cast<l_uint8>(choose_limit(level, GET_DATA_BYTE(wide_depth_line, block), levels)));
+			SET_DATA_BYTE(ink_line, x, static_cast<l_uint8>(chosen.ink));
+			SET_DATA_BYTE(limit_line, x, static_cast<l_uint8>(chosen.limit));
 		}
 	}
 	return {std::move(ink), std::move(limit), std::move(black), std::move(dark)};

@@ -177,11 +177,13 @@ private:
 	bool is_suspicious(char16_t character) const;
 	bool ends_with_full_stop(const AtomSpan& span, const Box& cell_box) const;
 	CutDecision decide_cut(const StartPoint& start, const AsianCells& cells) const;
-	// Answers the probability of the cell that it cuts off, 0 for none.
+	// These two answer the best probability of the cells that they cut off, 0 for none.
+	double cut_off_character(StartPoint& start, std::int32_t line, AsianCells& cells);
 	double cut_cell(StartPoint& start, const CellCut& cut, bool& is_latin_candidate);
 	std::optional<std::int32_t> find_cut_atom(std::int32_t first_atom, std::int32_t cut) const;
 	void create_fallback_cell(StartPoint& start, const SingleBlobResult* answer); // of one atom
 	bool is_parted_from_previous(std::int32_t index) const;                       // by a wide gap, or as another word
+	void count_poor_cell(std::int32_t line);                                      // many of them tell that the line is noise
 
 	// Images of cells and their blobs
 	// `box_ends_inside` may be null.

@@ -19,9 +19,6 @@ namespace ocr {
 
 namespace {
 
-// Lines are found as well on a page that is tilted less, and its characters stay sharper as they are.
-constexpr double least_clear_angle = 0.8 * std::numbers::pi / 180;
-
 std::int32_t scale_side(std::int32_t side, double factor)
 {
 	constexpr std::int32_t shortest_side = 2; // that can be resampled
@@ -57,11 +54,11 @@ void remove_screen(PreparedPage& prepared)
 	common::ImageAsRuns ink(*prepared.binarized);
 	ink.subtract(screen, 0, 0);
 	prepared.binarized = std::make_shared<common::BasicImage>(ink.to_basic_image());
-	if (prepared.page) {
+	if (prepared.shaded) {
 		constexpr std::uint32_t white = 0xFFFFFF;
-		const auto page = std::make_shared<common::BasicImage>(*prepared.page);
-		paint_mask_at(*page, screen.to_basic_image(), {0, 0}, white);
-		prepared.page = page;
+		const auto shaded = std::make_shared<common::BasicImage>(*prepared.shaded);
+		paint_mask_at(*shaded, screen.to_basic_image(), {0, 0}, white);
+		prepared.shaded = shaded;
 	}
 }
 
@@ -77,12 +74,19 @@ common::BasicImage draw_inside(const common::Image& page)
 	return inside;
 }
 
-void make_straight(
-	PreparedPage& prepared, const PageTurn& turn, const DecisionEngineSettings& settings, const common::PreproFunctionTable& functions)
+void make_straight(PreparedPage& prepared, const DecisionEngineSettings& settings, const common::PreproFunctionTable& functions)
 {
-	const common::Image& tilted = prepared.page ? *prepared.page : *prepared.binarized;
+	// Lines are found as well on a page that is tilted less, and its characters stay sharper as they are.
+	constexpr double least_clear_angle = 0.8 * std::numbers::pi / 180;
+	const PageTurn turn = measure_turn(*prepared.binarized, functions);
+	const double angle = get_angle(turn, functions);
+	if (std::abs(angle) < least_clear_angle)
+		return;
+	prepared.angle = angle;
+	// The bits tell the turn, but it is the finest image that is turned: its edges stay smoother.
+	const common::Image& tilted = prepared.get_finest_image();
 	const auto turned = std::make_shared<DeskewedImage>(tilted, functions, turn);
-	if (!prepared.page) {
+	if (!prepared.shaded) {
 		prepared.binarized = turned;
 		return;
 	}
@@ -90,7 +94,7 @@ void make_straight(
 	const auto binarized = std::make_shared<common::BasicImage>(*binarize(turned, settings, functions));
 	paste_bitonal_and(*binarized, DeskewedImage(draw_inside(tilted), functions, turn), {0, 0});
 	prepared.binarized = binarized;
-	prepared.page = turned;
+	prepared.shaded = turned;
 }
 
 void write_debug_images(const PreparedPage& page, const DecisionEngineSettings& settings)
@@ -118,18 +122,11 @@ PreparedPage prepare_read_image(
 		page = std::make_shared<common::BasicImage>(scale(*page, settings.scale_factor));
 	PreparedPage prepared{.binarized = binarize(page, settings, functions)};
 	if (page->get_type() != common::ImageKind::bitonal)
-		prepared.page = page;
+		prepared.shaded = page;
 	remove_screen(prepared);
 	prepared.box = common::to_double({.right = page->get_width(), .bottom = page->get_height()});
-	if (settings.deskew_image) {
-		// The bits tell the turn, but the page itself is turned: its edges stay smoother.
-		const PageTurn turn = measure_turn(*prepared.binarized, functions);
-		const double angle = get_angle(turn, functions);
-		if (std::abs(angle) >= least_clear_angle) {
-			make_straight(prepared, turn, settings, functions);
-			prepared.angle = angle;
-		}
-	}
+	if (settings.deskew_image)
+		make_straight(prepared, settings, functions);
 	if (settings.print_binarized_image)
 		write_debug_images(prepared, settings);
 	return prepared;

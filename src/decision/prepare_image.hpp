@@ -13,15 +13,15 @@ struct DecisionEngineSettings;
 // A page as it is read.
 struct PreparedPage
 {
-	std::shared_ptr<const common::Image> binarized{}; // the source itself when nothing had to be done
-	std::shared_ptr<const common::Image>
-		enlarged{};                              // the same at twice the size, which is read in its place; null unless it is small print
-	std::shared_ptr<const common::Image> grey{}; // the same pixels, while somebody needs them
-	std::shared_ptr<const common::Image> page{}; // the same before it was binarised; null when the source is bitonal
-	common::Box box{};                           // of the page before it was turned
-	double angle = 0.0;                          // of that turn, clockwise, in radians
-
 	const common::Image& get_read_image() const { return enlarged ? *enlarged : *binarized; }
+	const common::Image& get_finest_image() const { return shaded ? *shaded : *binarized; }
+
+	std::shared_ptr<const common::Image> binarized{}; // the source itself when nothing had to be done
+	std::shared_ptr<const common::Image> shaded{};    // the same in grey levels or colours; null when the source is bitonal
+	std::shared_ptr<const common::Image> enlarged{};  // small print at twice its size; null for other pages
+	std::shared_ptr<const common::Image> grey{};      // the bits that are read as grey levels, for a segmentor that wants them
+	common::Box box{};                                // of the page before it was turned
+	double angle = 0.0;                               // of that turn, clockwise, in radians
 };
 
 BinarizationParameters get_binarization(const DecisionEngineSettings& settings);

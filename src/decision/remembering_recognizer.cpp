@@ -42,16 +42,20 @@ const SingleBlobResult& RememberingRecognizer::recognize(const common::Image& im
 	common::ProgressMonitor& monitor, MetaData& metadata, bool accept_rotated, const std::vector<RotatableChar>* chars_to_try,
 	common::BoxEndsInside* box_ends_inside)
 {
-	const bool remembers = !chars_to_try && is_worth_it();
-	const std::string key = remembers ? make_key(image, nb_atoms, accept_rotated) : std::string();
-	if (const auto known = answers.find(key); known != answers.end()) {
-		++nb_found;
-		return tell(known->second, box_ends_inside);
-	}
-	Answer answer;
-	answer.alternatives =
-		copy_alternatives(recognizer->recognize(image, nb_atoms, monitor, metadata, accept_rotated, chars_to_try, &answer.box_ends_inside));
-	return tell(remembers ? answers.emplace(key, std::move(answer)).first->second : answer, box_ends_inside);
+	const auto ask = [&] {
+		Answer answer;
+		answer.alternatives = copy_alternatives(
+			recognizer->recognize(image, nb_atoms, monitor, metadata, accept_rotated, chars_to_try, &answer.box_ends_inside));
+		return answer;
+	};
+	if (chars_to_try || !is_worth_it())
+		return tell(ask(), box_ends_inside);
+	std::string key = make_key(image, nb_atoms, accept_rotated);
+	const auto known = answers.find(key);
+	if (known == answers.end())
+		return tell(answers.emplace(std::move(key), ask()).first->second, box_ends_inside);
+	++nb_found;
+	return tell(known->second, box_ends_inside);
 }
 
 const SingleBlobResult& RememberingRecognizer::tell(const Answer& answer, common::BoxEndsInside* box_ends_inside)

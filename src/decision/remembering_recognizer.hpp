@@ -45,7 +45,7 @@ private:
 	std::shared_ptr<SingleCharRecognizer> recognizer;
 	std::unordered_map<std::string, Answer> answers; // by the pixels of the cells
 	std::size_t nb_found = 0;
-	BasicSingleBlobResult newest;
+	BasicSingleBlobResult newest; // told for every cell, as by any other recogniser
 };
 
 }

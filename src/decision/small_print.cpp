@@ -61,6 +61,10 @@ bool has_small_print(const common::SegmentedText& text)
 	constexpr double smallest_size = 8.0; // pixels; what is smaller may be specks
 	constexpr double good_size = 36.0;    // larger characters are read no better at twice the size
 	constexpr double max_lack = 3.3;      // the pixels that a character lacks on average
+	constexpr double largest_page = 4e7;  // pixels, a sheet of a newspaper; four times as many take too much memory beyond it
+	const common::Image& page = *text.get_binarized_image();
+	if (static_cast<double>(page.get_width()) * page.get_height() > largest_page)
+		return false;
 	double length = 0.0;
 	double lack = 0.0;
 	for (const std::int32_t line : text.get_lines()) {
@@ -69,13 +73,13 @@ bool has_small_print(const common::SegmentedText& text)
 		if (sized.character_size >= smallest_size && sized.character_size < good_size)
 			lack += sized.length * (good_size - sized.character_size);
 	}
-	return lack > max_lack * length && !is_noise(*text.get_binarized_image());
+	return lack > max_lack * length && !is_noise(page);
 }
 
 BasicImage enlarge_small_print(
 	const PreparedPage& page, const BinarizationParameters& binarization, const common::PreproFunctionTable& prepro_functions)
 {
-	const common::GreyLevelImage grey(page.page ? *page.page : *page.binarized);
+	const common::GreyLevelImage grey(page.get_finest_image());
 	BasicImage large = BinarizedImage(common::enlarge_sharply(grey), prepro_functions, binarization);
 	// The noise of the paper is sharper now, too. It stays white where the page had no ink near by.
 	common::ImageAsRuns bits(*page.binarized);

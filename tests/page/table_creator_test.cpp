@@ -163,6 +163,21 @@ TEST(TableCreatorTest, ARuleThatLacksItsEndDoesNotCostTheTable)
 		"0 0 a1; 0 1 b1; 0 2 c1; \n1 0 a2; 1 1 b2; 1+2 2 c2c3; \n2 0 a3; 2 1 b3; \n"); // c has its bars all around
 }
 
+TEST(TableCreatorTest, RowsGoOnWhereTheRuleBelowTheHeadingHasAGap)
+{
+	const Table table = {.cells = {{u"a", u"b", u"c"}, {u"a1", u"b1", u"c1"}, {u"a2", u"b2", u"c2"}, {u"a3", u"b3", u"c3"}}};
+	std::vector<LineOfText> lines;
+	table.add_lines(lines);
+	std::vector<StraightLine> rules = table.make_rules();
+	rules[1].end_point.x = table.x(2);
+	rules.erase(rules.begin() + 2, rules.begin() + 4); // none between the rows
+	PageOfLines page(lines, rules);
+	make_tables(page);
+	ASSERT_EQ(page.get_nb_table_zones(), 1);
+	EXPECT_EQ(describe_table(page, page.get_first_table_zone(0)),
+		"0 0 a; 0 1 b; 0 2 c; \n1 0 a1; 1 1 b1; 1 2 c1; \n2 0 a2; 2 1 b2; 2 2 c2; \n3 0 a3; 3 1 b3; 3 2 c3; \n");
+}
+
 TEST(TableCreatorTest, RuledCellsMayTakeSeveralRowsAndColumns)
 {
 	const Table grid = {.cells = {{u"a", u"", u""}, {u"b", u"", u""}, {u"c", u"", u""}}};

@@ -158,11 +158,17 @@ void ImageAsRuns::shift_x(std::int32_t dx)
 std::int32_t ImageAsRuns::count_black_pixels() const
 {
 	std::int32_t nb_pixels = 0;
-	for (const RunRow& row : rows) {
-		for (const Run& run : row)
-			nb_pixels += run.last - run.first + 1;
-	}
+	for (const RunRow& row : rows)
+		nb_pixels += count_row_pixels(row);
 	return nb_pixels;
+}
+
+std::size_t ImageAsRuns::count_runs() const
+{
+	std::size_t nb_runs = 0;
+	for (const RunRow& row : rows)
+		nb_runs += row.size();
+	return nb_runs;
 }
 
 bool ImageAsRuns::has_black_in_row_span(std::int32_t y, std::int32_t x0, std::int32_t x1) const

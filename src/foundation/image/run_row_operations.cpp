@@ -39,6 +39,14 @@ RunRow decode_row(const std::uint8_t* row, std::int32_t bit_offset, std::int32_t
 	return runs;
 }
 
+std::int32_t count_row_pixels(const RunRow& row)
+{
+	std::int32_t nb_pixels = 0;
+	for (const Run& run : row)
+		nb_pixels += run.last - run.first + 1;
+	return nb_pixels;
+}
+
 void draw_run(std::uint8_t* row, Run run)
 {
 	const auto first_mask = static_cast<std::uint8_t>(0xFF >> run.first % 8);

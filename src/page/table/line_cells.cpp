@@ -160,6 +160,20 @@ std::size_t count_unruled_rows(const RuledBand& band)
 	return are_rows && band.size() > 1 && !is_running_text(band) ? nb_rows : 0;
 }
 
+// Where a level bar has a gap, the lines of one column seem to be a text beside the rows that they belong to.
+bool continue_rows(const std::vector<CandidateCell>& lines, const std::vector<CandidateCell>& cells_of_rows)
+{
+	constexpr std::size_t min_lines = 4;
+	constexpr double min_share = 0.7; // of them; others stand beyond the gap
+	const auto is_in_row = [&](const CandidateCell& line) {
+		const std::int32_t middle = std::midpoint(line.rows.begin, line.rows.end);
+		return std::ranges::any_of(
+			cells_of_rows, [&](const CandidateCell& cell) { return cell.rows.begin <= middle && middle < cell.rows.end; });
+	};
+	return lines.size() >= min_lines &&
+		static_cast<double>(std::ranges::count_if(lines, is_in_row)) >= min_share * static_cast<double>(lines.size());
+}
+
 CandidateCell make_ruled_cell(const BarsAround& rows, const BarsAround& columns, const std::vector<CandidateCell>& cells)
 {
 	CandidateCell ruled{
@@ -249,12 +263,23 @@ void add_cells_around_lines(const PageTableContext& context, TableCandidate& can
 	if (bands.empty())
 		return;
 	const bool lacks_bars = context.direction != common::TextDirection::vertical && may_lack_bars(bands); // vertical lines are no rows
+	const auto has_unruled_rows = [&](const RuledBand& band) {
+		// Equally many lines side by side are rows then, not texts of so many lines.
+		return lacks_bars && band.size() > 1 && (count_lines_of_cells(band) > 2 || count_unruled_rows(band) > 2);
+	};
+	std::vector<CandidateCell> unruled_cells;
+	for (const auto& [rows, band] : bands) {
+		for (const auto& [columns, cells] : band) {
+			if (has_unruled_rows(band))
+				unruled_cells.insert(unruled_cells.end(), cells.begin(), cells.end());
+		}
+	}
 	std::vector<RuledText> texts;
 	for (auto& [rows, band] : bands) {
-		// Equally many lines side by side are rows then, not texts of so many lines.
-		const bool has_unruled_rows = lacks_bars && band.size() > 1 && (count_lines_of_cells(band) > 2 || count_unruled_rows(band) > 2);
+		const bool are_rows = has_unruled_rows(band);
 		for (auto& [columns, cells] : band) {
-			if (!has_unruled_rows && sort_as_one_text(cells, get_line_direction(context, cells.front().lines.front())))
+			if (!are_rows && !continue_rows(cells, unruled_cells) &&
+				sort_as_one_text(cells, get_line_direction(context, cells.front().lines.front())))
 				texts.push_back({make_ruled_cell(rows, columns, cells), cells});
 			else
 				candidate.cells.insert(candidate.cells.end(), cells.begin(), cells.end());

@@ -95,7 +95,7 @@ AsianBasicSegmentedAtom make_atom(const BasicImage& image, const Box& part, cons
 
 }
 
-void part_full_stops(AtomPool& pool, std::vector<std::int32_t>& atoms, bool is_vertical)
+void part_full_stops(AtomPool& pool, AtomList& atoms, bool is_vertical)
 {
 	std::vector<double> sizes;
 	sizes.reserve(atoms.size());

@@ -1,11 +1,13 @@
 #include "segmentation/asian/line_cutting_tree.hpp"
 
+#include "foundation/util/median.hpp"
 #include "segmentation/asian/value_histogram.hpp"
 
 #include <algorithm>
 #include <cmath>
 #include <numeric>
 #include <span>
+#include <utility>
 
 namespace ocr_asian {
 
@@ -77,19 +79,18 @@ void LineCuttingTree::compare_lines(std::span<LineCuttingTree* const> lines)
 	constexpr std::size_t min_nb_gaps = 50;
 	constexpr double place_of_letter_gap = 0.35; // among all gaps in order, of which a third are blanks
 	constexpr double narrowest_blank = 0.15;     // in characters, beyond the gap between letters
+	constexpr double widest_blank = 1.0;         // what is wider lies beside a speck, or between two columns
 	std::vector<double> widths;
 	for (const LineCuttingTree* line : lines)
 		widths.push_back(line->get_character_width());
 	if (widths.empty())
 		return;
-	const auto usual_width = widths.begin() + static_cast<std::ptrdiff_t>(widths.size() / 2);
-	std::nth_element(widths.begin(), usual_width, widths.end());
 
-	PageType type = {.character_width = *usual_width};
+	PageType type = {.character_width = common::find_median(std::move(widths))};
 	std::vector<double> gaps; // in characters
 	for (const LineCuttingTree* line : lines) {
 		for (const double distance : line->get_distances())
-			gaps.push_back(distance / line->get_character_width(type));
+			gaps.push_back(std::min(distance / line->get_character_width(type), widest_blank));
 	}
 	if (gaps.size() < min_nb_gaps)
 		return;

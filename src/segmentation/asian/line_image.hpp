@@ -7,7 +7,6 @@
 #include <filesystem>
 #include <memory>
 #include <span>
-#include <vector>
 
 namespace common {
 struct PreproFunctionTable;
@@ -29,7 +28,7 @@ struct LineImageSettings
 
 struct CleanedLine
 {
-	std::vector<std::int32_t> atoms;           // new ones, in the pixels of the page
+	AtomList atoms;                            // new ones, in the pixels of the page
 	common::Box box;                           // of the old atoms
 	std::shared_ptr<common::BasicImage> image; // without rules, but with its specks; its first pixel lies at the box's corner
 };

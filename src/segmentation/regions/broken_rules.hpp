@@ -5,8 +5,8 @@
 
 namespace ocr_asian {
 
-// Adds the rules of tables that are left in pieces, as thin ones are in copies and photographs. The page still has all its ink.
-// False: there are none.
+// Adds the rules of tables that are left in pieces, as thin ones are in copies and photographs. `page` is without those
+// that were found whole. False: there are none.
 bool add_broken_rules(ocr_rnn::TableBorders& rules, const common::ImageAsRuns& page, double character_size);
 
 }

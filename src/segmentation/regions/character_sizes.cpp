@@ -50,7 +50,7 @@ double find_usual_size(std::vector<double> sizes)
 	return min_size;
 }
 
-CharacterSizes::CharacterSizes(const AsianBasicSegmentedText& text, const std::vector<std::int32_t>& atoms)
+CharacterSizes::CharacterSizes(const AsianBasicSegmentedText& text, const AtomList& atoms)
 {
 	constexpr double characters_per_square = 6.0;
 	constexpr double min_text = 4.0; // in characters; fewer may be specks

@@ -2,7 +2,6 @@
 
 #include "segmentation/segmented_text.hpp"
 
-#include <cstdint>
 #include <vector>
 
 namespace ocr_asian {
@@ -14,7 +13,7 @@ double find_usual_size(std::vector<double> sizes);
 class CharacterSizes
 {
 public:
-	CharacterSizes(const AsianBasicSegmentedText& text, const std::vector<std::int32_t>& atoms);
+	CharacterSizes(const AsianBasicSegmentedText& text, const AtomList& atoms);
 
 	double of_page() const { return usual_size; }
 	double near(common::BasicPoint<double> point) const; // the usual size, or less where the print is smaller

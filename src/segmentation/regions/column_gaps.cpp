@@ -1,6 +1,7 @@
 #include "segmentation/regions/column_gaps.hpp"
 
 #include "foundation/geometry/extent.hpp"
+#include "segmentation/regions/page_rules.hpp"
 
 #include <algorithm>
 #include <cmath>

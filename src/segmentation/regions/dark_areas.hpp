@@ -12,4 +12,7 @@ namespace ocr_asian {
 std::vector<common::PixelBox> clean_dark_areas(
 	common::ImageAsRuns& page, const common::Pool<AsianBasicSegmentedAtom>& components, double character_size);
 
+// Takes out the dark edges of a copy, which reach the edge of the page; false without any.
+bool remove_dark_edges(common::ImageAsRuns& page, const common::Pool<AsianBasicSegmentedAtom>& components, double character_size);
+
 }

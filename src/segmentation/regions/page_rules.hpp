@@ -4,12 +4,9 @@
 #include "segmentation/regions/table_borders.hpp"
 #include "segmentation/segmented_text.hpp"
 
-#include <cstdint>
 #include <vector>
 
 namespace ocr_asian {
-
-using AtomList = std::vector<std::int32_t>;
 
 // Tables, frames, and rules along the text that stand alone. What else looks like a rule may be a part of a character.
 bool is_page_rule(const ocr_rnn::BorderGroup& group, common::TextDirection direction);

@@ -7,6 +7,7 @@
 #include <bit>
 #include <cstddef>
 #include <cstdint>
+#include <numeric>
 #include <vector>
 
 namespace ocr_asian {
@@ -24,6 +25,7 @@ public:
 	explicit HoleMap(const common::Image& page);
 
 	std::ptrdiff_t count_screened_cells() const { return std::ranges::count_if(nb_holes, is_screened); }
+	double get_mean_of_screened_cells() const;
 	ImageAsRuns draw_screened_cells(const ImageAsRuns& page) const; // with those around them
 
 private:
@@ -58,6 +60,13 @@ HoleMap::HoleMap(const common::Image& page) :
 			holes <<= cell_size;
 		}
 	});
+}
+
+double HoleMap::get_mean_of_screened_cells() const
+{
+	const auto add_screened = [](std::int32_t sum, std::int32_t holes) { return is_screened(holes) ? sum + holes : sum; };
+	const std::int32_t sum = std::accumulate(nb_holes.begin(), nb_holes.end(), 0, add_screened);
+	return static_cast<double>(sum) / static_cast<double>(count_screened_cells());
 }
 
 ImageAsRuns HoleMap::draw_screened_cells(const ImageAsRuns& page) const
@@ -101,10 +110,11 @@ double get_share(std::int32_t part, std::int32_t whole)
 ImageAsRuns find_screened_ink(const common::Image& image)
 {
 	constexpr std::ptrdiff_t min_cells = 100; // small print may have some, too
+	constexpr double min_holes = 26.0;        // in such a cell, on average; small print has up to 24, dots and hatches have 29 and more
 	constexpr double min_share = 0.3;         // of thin ink in these cells; photographs have less
 	constexpr double min_ratio = 2.0;         // to the share in the rest of the page, whose strokes may be thin as well
 	const HoleMap holes(image);
-	if (holes.count_screened_cells() < min_cells)
+	if (holes.count_screened_cells() < min_cells || holes.get_mean_of_screened_cells() < min_holes)
 		return {0, 0};
 	const ImageAsRuns page(image);
 	const ImageAsRuns cells = holes.draw_screened_cells(page);

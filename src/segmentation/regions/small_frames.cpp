@@ -31,7 +31,7 @@ bool is_frame(const AsianBasicSegmentedAtom& atom, double character_size)
 
 }
 
-void remove_small_frames(std::vector<std::int32_t>& atoms, const AsianBasicSegmentedText& text, double character_size)
+void remove_small_frames(AtomList& atoms, const AsianBasicSegmentedText& text, double character_size)
 {
 	std::erase_if(atoms, [&](std::int32_t atom) { return is_frame(text.atoms[atom], character_size); });
 }

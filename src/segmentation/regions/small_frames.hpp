@@ -2,12 +2,9 @@
 
 #include "segmentation/segmented_text.hpp"
 
-#include <cstdint>
-#include <vector>
-
 namespace ocr_asian {
 
 // Leaves out frames around a word or two, which are too short for rules of the page. What they hold stays.
-void remove_small_frames(std::vector<std::int32_t>& atoms, const AsianBasicSegmentedText& text, double character_size);
+void remove_small_frames(AtomList& atoms, const AsianBasicSegmentedText& text, double character_size);
 
 }

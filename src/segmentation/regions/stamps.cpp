@@ -1,20 +1,11 @@
 #include "segmentation/regions/stamps.hpp"
 
-#include "foundation/geometry/extent.hpp"
+#include "segmentation/text_extents.hpp"
 
 #include <algorithm>
 #include <iterator>
 
 namespace ocr_asian {
-
-namespace {
-
-common::Extent get_across(const common::Box& box, common::TextDirection direction)
-{
-	return direction == common::TextDirection::vertical ? horizontal_extent(box) : vertical_extent(box);
-}
-
-}
 
 StampedLine part_at_stamps(
 	const AsianBasicSegmentedText& text, const AtomList& line, double character_size, common::TextDirection direction)
@@ -28,9 +19,8 @@ StampedLine part_at_stamps(
 	std::ranges::copy_if(line, std::back_inserter(parts.stamps), is_stamp);
 	if (parts.stamps.empty())
 		return parts;
-	parts.height_of_stamps = get_height(get_box(parts.stamps.front()), direction);
-	for (const std::int32_t stamp : parts.stamps)
-		parts.height_of_stamps = std::min(parts.height_of_stamps, get_height(get_box(stamp), direction));
+	const auto get_height = [&](std::int32_t stamp) { return extent_across(get_box(stamp), direction).length(); };
+	parts.height_of_stamps = get_height(*std::ranges::min_element(parts.stamps, {}, get_height));
 	for (const std::int32_t atom : line) {
 		if (is_stamp(atom))
 			continue;
@@ -45,16 +35,11 @@ void add_covered_text(AtomList& line, const common::Box& line_box, const AsianBa
 	common::TextDirection direction)
 {
 	constexpr double min_share = 0.8;
-	const common::Extent band = get_across(line_box, direction);
+	const common::Extent band = extent_across(line_box, direction);
 	std::ranges::copy_if(covered, std::back_inserter(line), [&](std::int32_t atom) {
-		const common::Extent extent = get_across(text.atoms[atom].box, direction);
+		const common::Extent extent = extent_across(text.atoms[atom].box, direction);
 		return common_length(extent, band) >= min_share * extent.length();
 	});
-}
-
-double get_height(const common::Box& line, common::TextDirection direction)
-{
-	return get_across(line, direction).length();
 }
 
 }

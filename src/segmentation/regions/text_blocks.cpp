@@ -1,6 +1,6 @@
 #include "segmentation/regions/text_blocks.hpp"
 
-#include "foundation/geometry/extent.hpp"
+#include "segmentation/text_extents.hpp"
 
 #include <algorithm>
 #include <cmath>
@@ -61,9 +61,9 @@ class BlockSearch
 {
 public:
 	BlockSearch(const AsianBasicSegmentedText& segmented_text, const common::Image& page_image, AtomList atoms_to_part, double size,
-		common::TextDirection direction) :
+		common::TextDirection text_direction) :
 		text(segmented_text),
-		page(page_image), atoms(std::move(atoms_to_part)), character_size(size), is_vertical(direction == common::TextDirection::vertical),
+		page(page_image), atoms(std::move(atoms_to_part)), character_size(size), direction(text_direction),
 		gaps(atoms.size(), {reach * size, reach * size}), sets(atoms.size())
 	{
 		std::sort(
@@ -99,8 +99,8 @@ private:
 	};
 
 	const Box& box_of(std::size_t i) const { return text.atoms[atoms[i]].box; }
-	Extent along(const Box& box) const { return is_vertical ? vertical_extent(box) : horizontal_extent(box); }
-	Extent across(const Box& box) const { return is_vertical ? horizontal_extent(box) : vertical_extent(box); }
+	Extent along(const Box& box) const { return extent_along(box, direction); }
+	Extent across(const Box& box) const { return extent_across(box, direction); }
 	std::size_t band_of(double y) const { return static_cast<std::size_t>(std::max(y, 0.0) / (2.0 * character_size)); }
 
 	void compare_with_atoms_before(std::size_t i)
@@ -160,7 +160,7 @@ private:
 		constexpr double min_length_of_line = 0.5;
 		constexpr double min_characters_of_line = 1.15;
 		constexpr double min_characters_of_column = 2.5;
-		if (is_vertical)
+		if (direction == common::TextDirection::vertical)
 			return length >= min_length_of_line * character_size && length >= min_characters_of_line * size;
 		return length >= min_characters_of_column * std::max(size, character_size);
 	}
@@ -169,7 +169,7 @@ private:
 	const common::Image& page;
 	AtomList atoms;
 	double character_size;
-	bool is_vertical;
+	common::TextDirection direction;
 	std::vector<Gaps> gaps;
 	Sets sets;
 	std::vector<std::vector<std::size_t>> bands; // of the page, with the atoms that are still near

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "segmentation/regions/page_rules.hpp"
 #include "segmentation/segmented_text.hpp"
 
 #include <vector>

@@ -12,6 +12,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <iterator>
 #include <string>
@@ -119,6 +120,25 @@ TEST(BinarizedImageTest, BlurredWhiteStrokesOnDarkGroundAreAsThickAsBlackOnes)
 	};
 	const std::int32_t nb_expected = count_black_pixels(page);
 	EXPECT_NEAR(text.width() * text.height() - count_black_pixels(inverted), nb_expected, 0.05 * nb_expected);
+}
+
+TEST(BinarizedImageTest, TextStandsOutFromTheDarkEdgeOfACopy)
+{
+	constexpr std::int32_t black_width = 60;
+	constexpr std::int32_t shadow_width = 120; // reaches the text, which begins at 100
+	constexpr std::int32_t first_readable = 116;
+	const BasicImage page = make_page().get_image();
+	const BasicImage plain = binarize_plainly(page);
+	BasicImage copy = page;
+	for (std::int32_t y = 0; y < copy.get_height(); ++y) {
+		for (std::int32_t x = 0; x < black_width + shadow_width; ++x)
+			copy.get_row(y)[x] = static_cast<std::uint8_t>(copy.get_row(y)[x] * std::max(x - black_width, 15) / shadow_width);
+	}
+	const ocr::BinarizedImage binarized(copy, library(), usual_parameters);
+	const common::Box dark_text = to_double(common::PixelBox{black_width + shadow_width, page.get_height(), first_readable, 0});
+	const common::BoxedImage expected(plain, dark_text);
+	EXPECT_LT(count_differences(common::BoxedImage(binarized, dark_text), expected), common::count_black_pixels(expected) / 10);
+	EXPECT_EQ(binarized.get_pixel(black_width / 2, 10), 1U);
 }
 
 TEST(BinarizedImageTest, SolidAreasStayBlackAndTintedOnesWhite)

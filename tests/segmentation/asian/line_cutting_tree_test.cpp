@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <deque>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -24,6 +25,17 @@ struct Line
 	std::vector<std::size_t> atoms_of_words; // by word
 };
 
+void add_atoms(WordSegmentor& words, double width, double height, const std::vector<double>& gaps)
+{
+	double x = 0.0;
+	std::int32_t atom = 0;
+	words.create_leaf(atom, {width, height, 0.0, 0.0}, 10);
+	for (const double gap : gaps) {
+		x += width + gap;
+		words.create_leaf(++atom, {x + width, height, x, 0.0}, 10);
+	}
+}
+
 TEST(LineCuttingTree, CutsAtWordGaps)
 {
 	const Line lines[] = {
@@ -38,13 +50,7 @@ TEST(LineCuttingTree, CutsAtWordGaps)
 	};
 	for (const Line& line : lines) {
 		WordSegmentor words(ReadingOrder::left_to_right, line.language);
-		double x = 0.0;
-		std::int32_t atom = 0;
-		words.create_leaf(atom, {line.atom_width, line.atom_height, 0.0, 0.0}, 10);
-		for (const double gap : line.gaps) {
-			x += line.atom_width + gap;
-			words.create_leaf(++atom, {x + line.atom_width, line.atom_height, x, 0.0}, 10);
-		}
+		add_atoms(words, line.atom_width, line.atom_height, line.gaps);
 		words.cluster();
 		ASSERT_EQ(words.get_cut().size(), 1u) << line.name;
 		words.apply_cut();
@@ -53,6 +59,24 @@ TEST(LineCuttingTree, CutsAtWordGaps)
 		for (const std::int32_t word : words.get_cut())
 			atoms_of_words.push_back(words.get_atoms(word).size());
 		EXPECT_EQ(atoms_of_words, line.atoms_of_words) << line.name;
+	}
+}
+
+TEST(LineCuttingTree, FewWideGapsDoNotHideTheBlanksOfAPage)
+{
+	std::deque<WordSegmentor> lines;
+	std::vector<ocr_asian::LineCuttingTree*> trees;
+	for (int i = 0; i < 10; ++i) {
+		WordSegmentor& line = lines.emplace_back(ReadingOrder::left_to_right, LanguageTag::KOREAN);
+		const double last_gap = i < 2 ? 300 : 7; // a speck far behind the text
+		add_atoms(line, 20, 20, {2, 2, 7, 2, 2, 7, 2, last_gap});
+		line.cluster();
+		trees.push_back(&line);
+	}
+	ocr_asian::LineCuttingTree::compare_lines(trees);
+	for (WordSegmentor& line : lines) {
+		line.apply_cut();
+		EXPECT_EQ(line.get_cut().size(), 4U);
 	}
 }
 

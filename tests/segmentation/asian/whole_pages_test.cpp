@@ -113,8 +113,7 @@ void invert(common::BasicImage& image, const common::PixelBox& box)
 
 TEST(WholePages, HaveTheLinesOfTextUnderAStampAndOnDarkGround)
 {
-	ocr::FittedSegmentor segmentor;
-	segmentor.sub_segmentor = std::make_shared<ocr_asian::NearestNeighborSegmentor>();
+	ocr_asian::NearestNeighborSegmentor segmentor;
 	test_support::attach_power_function(segmentor);
 	segmentor.set_whole_pages(true);
 	for (const sample::TextFlow flow : {sample::TextFlow::lines, sample::TextFlow::columns}) {
@@ -135,6 +134,7 @@ TEST(WholePages, HaveTheLinesOfTextUnderAStampAndOnDarkGround)
 				const std::set<std::int32_t> printed = find_printed_lines(page, text, line);
 				ASSERT_EQ(printed.size(), 1U);
 				EXPECT_TRUE(found.insert(*printed.begin()).second) << "line " << *printed.begin() << " is in pieces";
+				EXPECT_EQ(text.is_line_inverted(line), !has_stamp);
 			}
 			EXPECT_EQ(static_cast<std::int32_t>(found.size()), page.glyphs.back().line + 1);
 		}

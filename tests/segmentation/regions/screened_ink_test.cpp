@@ -32,4 +32,21 @@ TEST(ScreenedInk, IsFoundUnderTheTextAlone)
 	EXPECT_LT(left.count_black_pixels(), ink.crop(mark).count_black_pixels() / 5); // beside its strokes
 }
 
+TEST(ScreenedInk, IsNotTheThinInkOfSmallPrint)
+{
+	test_support::TextPage page(1200, 1700);
+	const std::u16string_view text = test_support::sample_text(common::LanguageTag::TCHINESE);
+	const auto write = [&](std::size_t nb_lines, std::int32_t top, int size) {
+		std::vector<std::u16string> lines(nb_lines);
+		for (std::size_t i = 0; i < nb_lines; ++i)
+			lines[i] = text.substr(i, static_cast<std::size_t>(1100 / size));
+		page.write(lines, {50, top}, {.font = "Mingti", .pixels_per_em = size});
+	};
+	write(12, 50, 33);
+	write(32, 700, 17);
+	common::BasicImage image = page.get_image();
+	image.binarize(190); // thin strokes stay
+	EXPECT_EQ(ocr_asian::find_screened_ink(image).get_height(), 0);
+}
+
 }
