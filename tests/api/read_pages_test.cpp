@@ -193,6 +193,19 @@ TEST(ReadPages, AmountsWithoutAWrongDigit)
 	}
 }
 
+// They hang below the digits.
+TEST(ReadPages, CommasOfLinesThatHoldDigitsAlone)
+{
+	for (const auto& [language, font] : {std::pair{"ja", "Caladea"}, std::pair{"ko", "Nanum Gothic"}}) {
+		test_support::TextPage page(1200, 600);
+		page.write({u"45,302", u"7,902,789", u"283,557"}, {80, 80}, {.font = font, .pixels_per_em = 42});
+		const Engine engine = load_engine(language);
+		const Result result(asian_create_ocr_result());
+		ASSERT_EQ(read(engine, result, page.get_image()), ASIAN_OK) << asian_get_last_error(engine.get());
+		EXPECT_EQ(get_text(result), u"45,3027,902,789283,557") << font;
+	}
+}
+
 TEST(ReadPages, LatinWordsInAsianTextKeepTheirBlanks)
 {
 	const std::pair<TextFlow, common::BasicPoint<std::int32_t>> pages[] = {{TextFlow::lines, {80, 80}}, {TextFlow::columns, {1120, 80}}};

@@ -213,8 +213,10 @@ void remove_specks_beside_line(
 			if (gap(along, character->along) <= reach)
 				band = {std::min(band.first, character->across.first), std::max(band.last, character->across.last)};
 		}
-		const double middle = extent_across(box, direction).middle();
-		return middle < band.first - margin || middle > band.last + margin;
+		const Extent across = extent_across(box, direction);
+		// Commas hang from a line, which may have digits alone.
+		const double nearest = direction == common::TextDirection::vertical ? across.middle() : across.first;
+		return across.middle() < band.first - margin || nearest > band.last + margin;
 	});
 }
 
