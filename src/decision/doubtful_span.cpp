@@ -246,7 +246,7 @@ private:
 
 	bool is_sure_digit(std::int32_t blob) const
 	{
-		constexpr double min_proba = 0.5;
+		constexpr double min_proba = 0.7;
 		return is_digit(result.get_blob_value(blob)) && result.get_blob_local_proba(get_best_digit(blob)) > min_proba;
 	}
 
