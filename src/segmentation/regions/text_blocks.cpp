@@ -84,6 +84,7 @@ public:
 			for (const std::size_t i : members)
 				block.atoms.push_back(atoms[i]);
 		}
+		keep_rows_of_tables(found);
 		return found;
 	}
 
@@ -152,6 +153,52 @@ private:
 		}
 		return has_room_for_turned_text(across(box).length(), size) && sum.across <= max_gap * size * weights &&
 			sum.across <= clear_ratio * sum.along;
+	}
+
+	// The words of a narrow column of a table stand one above the other, too, but each in its row.
+	void keep_rows_of_tables(std::vector<TextBlock>& blocks) const
+	{
+		std::vector<Extent> lines; // of text that surely isn't turned
+		for (const TextBlock& block : blocks) {
+			for (const std::int32_t atom : block.atoms) {
+				if (!block.may_be_turned)
+					lines.push_back(across(text.atoms[atom].box));
+			}
+		}
+		std::ranges::sort(lines, {}, &Extent::middle);
+		for (TextBlock& block : blocks)
+			block.may_be_turned = block.may_be_turned && !stands_in_lines(block, lines);
+	}
+
+	bool stands_in_lines(const TextBlock& block, const std::vector<Extent>& lines) const
+	{
+		constexpr double max_shift = 0.12;
+		constexpr double min_height = 0.5; // of the row
+		constexpr double min_share = 0.8;
+		const auto is_in_line = [&](const Extent& row) {
+			const double shift = max_shift * character_size;
+			const auto first = std::ranges::lower_bound(lines, row.middle() - shift, {}, &Extent::middle);
+			const auto end = std::ranges::upper_bound(lines, row.middle() + shift, {}, &Extent::middle);
+			return std::any_of(first, end, [&](const Extent& line) { return line.length() >= min_height * row.length(); });
+		};
+		const std::vector<Extent> rows = find_rows(block);
+		return static_cast<double>(std::ranges::count_if(rows, is_in_line)) >= min_share * static_cast<double>(rows.size());
+	}
+
+	std::vector<Extent> find_rows(const TextBlock& block) const
+	{
+		std::vector<Extent> extents;
+		for (const std::int32_t atom : block.atoms)
+			extents.push_back(across(text.atoms[atom].box));
+		std::ranges::sort(extents, {}, &Extent::first);
+		std::vector<Extent> rows;
+		for (const Extent& extent : extents) {
+			if (rows.empty() || extent.first > rows.back().last)
+				rows.push_back(extent);
+			else
+				rows.back().last = std::max(rows.back().last, extent.last);
+		}
+		return rows;
 	}
 
 	// A number of two digits is a line, however small. A column of fewer than three characters reads the same as lines.

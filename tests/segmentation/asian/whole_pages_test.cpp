@@ -184,6 +184,38 @@ TEST(WholePages, HaveOneLineForACharacterThatStandsAloneInItsColumn)
 	}
 }
 
+TEST(WholePages, HaveOneLineForEachWordInTheNarrowColumnsOfATable)
+{
+	struct Case
+	{
+		const char* font;
+		std::u16string label;
+		std::u16string unit;
+	};
+	ocr::FittedSegmentor segmentor;
+	segmentor.sub_segmentor = std::make_shared<ocr_asian::NearestNeighborSegmentor>();
+	test_support::attach_power_function(segmentor);
+	segmentor.set_whole_pages(true);
+	const std::vector<std::u16string> amounts = {u"283,557", u"435,242", u"231,168", u"701,573", u"302,081", u"64,920", u"27,396"};
+	for (const Case& test : {Case{"Baekmuk Batang", u"금액", u"원"}, Case{"Zen Hei SC", u"金额", u"元"}}) {
+		test_support::TextPage page(1600, 800);
+		const test_support::TextStyle style = {.font = test.font, .pixels_per_em = 42};
+		page.write(std::vector(amounts.size(), test.label), {100, 100}, style);
+		for (const std::int32_t left : {450, 800, 1150})
+			page.write(amounts, {left, 100}, style);
+		page.write(std::vector(amounts.size(), test.unit), {1400, 100}, style);
+		const common::BasicImage image = page.make_bitonal();
+		const LaidOutPage drawn{image, page.get_glyphs()};
+		const SegmentedText& found = test_support::segment(segmentor, image);
+		std::int32_t nb_lines = 0;
+		for (const std::int32_t line : found.get_lines()) {
+			EXPECT_EQ(find_printed_lines(drawn, found, line).size(), 1U) << test.font;
+			++nb_lines;
+		}
+		EXPECT_EQ(nb_lines, page.get_nb_lines()) << test.font;
+	}
+}
+
 TEST(WholePages, HaveOneLineForTheShortEndOfAColumnAboveHorizontalText)
 {
 	ocr::FittedSegmentor segmentor;
