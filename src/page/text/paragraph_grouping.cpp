@@ -169,8 +169,8 @@ void group_lines_in_paragraphs(const StepRun& run)
 
 	std::vector<Paragraph> paragraphs = find_paragraphs(result, lines, separators, log);
 	save_paragraphs_image(run, paragraphs, "paragraphs.tiff");
-	join_short_last_lines(result, paragraphs);
 	mark_underlined_lines(result, paragraphs);
+	join_short_last_lines(result, paragraphs);
 	join_short_line_paragraphs(result, paragraphs);
 	save_paragraphs_image(run, paragraphs, "paragraphs_after_merge.tiff");
 
