@@ -36,6 +36,17 @@ std::set<std::int32_t> find_printed_lines(const LaidOutPage& page, const Segment
 	return printed;
 }
 
+class WholePageSegmentor : public ocr::FittedSegmentor
+{
+public:
+	WholePageSegmentor()
+	{
+		sub_segmentor = std::make_shared<ocr_asian::NearestNeighborSegmentor>();
+		test_support::attach_power_function(*this);
+		set_whole_pages(true);
+	}
+};
+
 TEST(WholePages, HaveALineForEachLineOfAColumnAndOfACell)
 {
 	const struct
@@ -143,10 +154,7 @@ TEST(WholePages, HaveTheLinesOfTextUnderAStampAndOnDarkGround)
 
 TEST(WholePages, HaveALineForTheirNumberBelowVerticalText)
 {
-	ocr::FittedSegmentor segmentor;
-	segmentor.sub_segmentor = std::make_shared<ocr_asian::NearestNeighborSegmentor>();
-	test_support::attach_power_function(segmentor);
-	segmentor.set_whole_pages(true);
+	WholePageSegmentor segmentor;
 	for (const std::u16string number : {u"8", u"58"}) {
 		test_support::TextPage page(1748, 2480);
 		page.fill(test_support::sample_text(common::LanguageTag::JAPANESE),
@@ -164,10 +172,7 @@ TEST(WholePages, HaveALineForTheirNumberBelowVerticalText)
 
 TEST(WholePages, HaveOneLineForACharacterThatStandsAloneInItsColumn)
 {
-	ocr::FittedSegmentor segmentor;
-	segmentor.sub_segmentor = std::make_shared<ocr_asian::NearestNeighborSegmentor>();
-	test_support::attach_power_function(segmentor);
-	segmentor.set_whole_pages(true);
+	WholePageSegmentor segmentor;
 	const std::u16string text(test_support::sample_text(common::LanguageTag::JAPANESE));
 	std::vector<std::u16string> columns;
 	for (std::size_t i = 0; i < 8; ++i)
@@ -192,10 +197,7 @@ TEST(WholePages, HaveOneLineForEachWordInTheNarrowColumnsOfATable)
 		std::u16string label;
 		std::u16string unit;
 	};
-	ocr::FittedSegmentor segmentor;
-	segmentor.sub_segmentor = std::make_shared<ocr_asian::NearestNeighborSegmentor>();
-	test_support::attach_power_function(segmentor);
-	segmentor.set_whole_pages(true);
+	WholePageSegmentor segmentor;
 	const std::vector<std::u16string> amounts = {u"283,557", u"435,242", u"231,168", u"701,573", u"302,081", u"64,920", u"27,396"};
 	for (const Case& test : {Case{"Baekmuk Batang", u"금액", u"원"}, Case{"Zen Hei SC", u"金额", u"元"}}) {
 		test_support::TextPage page(1600, 800);
@@ -218,10 +220,7 @@ TEST(WholePages, HaveOneLineForEachWordInTheNarrowColumnsOfATable)
 
 TEST(WholePages, HaveOneLineForTheShortEndOfAColumnAboveHorizontalText)
 {
-	ocr::FittedSegmentor segmentor;
-	segmentor.sub_segmentor = std::make_shared<ocr_asian::NearestNeighborSegmentor>();
-	test_support::attach_power_function(segmentor);
-	segmentor.set_whole_pages(true);
+	WholePageSegmentor segmentor;
 	const std::u16string text(test_support::sample_text(common::LanguageTag::JAPANESE));
 	std::vector<std::u16string> columns;
 	for (std::size_t i = 0; i < 8; ++i)
