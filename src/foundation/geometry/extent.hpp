@@ -26,6 +26,11 @@ constexpr Extent vertical_extent(const Box& box)
 	return {box.top, box.bottom};
 }
 
+constexpr Extent united(const Extent& a, const Extent& b)
+{
+	return {std::min(a.first, b.first), std::max(a.last, b.last)};
+}
+
 // 0 when they overlap.
 constexpr double gap(const Extent& a, const Extent& b)
 {

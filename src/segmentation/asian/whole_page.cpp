@@ -46,6 +46,12 @@ TextDirection get_other_direction(TextDirection direction)
 	return direction == TextDirection::vertical ? TextDirection::horizontal : TextDirection::vertical;
 }
 
+void take_over(FoundLine& line, const FoundLine& other)
+{
+	line.box = united(line.box, other.box);
+	line.atoms.insert(line.atoms.end(), other.atoms.begin(), other.atoms.end());
+}
+
 // The halves of the syllables in a short Korean text can pass for two lines, and so can the strokes of a 二.
 // A cell whose text is as high as a character has only one.
 void join_lines_of_low_cell(std::vector<FoundLine>& lines, double character_size, TextDirection direction)
@@ -57,8 +63,7 @@ void join_lines_of_low_cell(std::vector<FoundLine>& lines, double character_size
 	for (auto line = lines.begin() + 1; line != lines.end(); ++line) {
 		if (gap(extent_along(line->box, direction), extent_along(joined.box, direction)) > 0.0)
 			return;
-		joined.box = united(joined.box, line->box);
-		joined.atoms.insert(joined.atoms.end(), line->atoms.begin(), line->atoms.end());
+		take_over(joined, *line);
 	}
 	if (extent_across(joined.box, direction).length() <= max_height * character_size)
 		lines = {std::move(joined)};
@@ -91,8 +96,7 @@ void join_split_characters(std::vector<FoundLine>& lines, double character_size,
 			lines.begin(), lines.end(), [&](const FoundLine& line) { return &line != &lines[i] && are_halves(lines[i], line); });
 		if (other == lines.end())
 			continue;
-		other->box = united(other->box, lines[i].box);
-		other->atoms.insert(other->atoms.end(), lines[i].atoms.begin(), lines[i].atoms.end());
+		take_over(*other, lines[i]);
 		lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(i--));
 	}
 }

@@ -41,11 +41,6 @@ struct Line
 	std::vector<Extent> white; // along the text, with what lies in front of the line and behind it
 };
 
-Extent united(const Extent& a, const Extent& b)
-{
-	return {std::min(a.first, b.first), std::max(a.last, b.last)};
-}
-
 double compute_text_size(std::vector<PlacedAtom> atoms)
 {
 	constexpr double rank = 0.9;

@@ -211,7 +211,7 @@ void remove_specks_beside_line(
 		auto character = std::ranges::lower_bound(characters, along.first - reach - longest, {}, get_begin);
 		for (; character != characters.end() && character->along.first <= along.last + reach; ++character) {
 			if (gap(along, character->along) <= reach)
-				band = {std::min(band.first, character->across.first), std::max(band.last, character->across.last)};
+				band = united(band, character->across);
 		}
 		const Extent across = extent_across(box, direction);
 		// Commas hang from a line, which may have digits alone.

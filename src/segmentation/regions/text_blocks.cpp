@@ -158,6 +158,8 @@ private:
 	// The words of a narrow column of a table stand one above the other, too, but each in its row.
 	void keep_rows_of_tables(std::vector<TextBlock>& blocks) const
 	{
+		if (std::ranges::none_of(blocks, &TextBlock::may_be_turned))
+			return;
 		std::vector<Extent> lines; // of text that surely isn't turned
 		for (const TextBlock& block : blocks) {
 			for (const std::int32_t atom : block.atoms) {
@@ -196,7 +198,7 @@ private:
 			if (rows.empty() || extent.first > rows.back().last)
 				rows.push_back(extent);
 			else
-				rows.back().last = std::max(rows.back().last, extent.last);
+				rows.back() = united(rows.back(), extent);
 		}
 		return rows;
 	}
