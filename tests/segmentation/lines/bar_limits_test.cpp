@@ -38,7 +38,7 @@ TEST(BarLimits, AStripEndsAtTheInkOfTheNearestBar)
 		{"behind the strip", upright(310), {300, 210, 200, 190}, Side::right, 300, 300},
 		{"ends above the middle", {{253, 195, 250, 50}}, {300, 210, 200, 190}, Side::left, 253, 253},
 		{"goes on behind the strip", {{253, 195, 250, 50}, {450, 195, 250, 190}, {450, 205, 447, 190}}, {300, 210, 200, 190}, Side::right,
-			250, -1},
+			250, 300},
 	};
 	for (const auto& [name, bar, strip, side, bar_limit, ink_limit] : cases) {
 		const SegmentationContext context{{}, draw_boxes(500, 500, bar)};
