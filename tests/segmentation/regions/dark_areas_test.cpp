@@ -1,6 +1,7 @@
 #include "segmentation/regions/dark_areas.hpp"
 
 #include "segmentation/asian/atom_extraction.hpp"
+#include "tests/support/pictures.hpp"
 #include "tests/support/text_page.hpp"
 
 #include <gtest/gtest.h>
@@ -8,13 +9,7 @@
 namespace {
 
 using common::PixelBox;
-
-void fill(common::BasicImage& page, const PixelBox& box, std::uint32_t value = 1)
-{
-	for (std::int32_t y = box.top; y < box.bottom; ++y)
-		for (std::int32_t x = box.left; x < box.right; ++x)
-			page.set_pixel(x, y, value);
-}
+using test_support::fill;
 
 // A table of two rows; the first one is dark, with little white text at its left.
 TEST(DarkAreas, GiveTheirTextBackAlsoInARowOfATable)
