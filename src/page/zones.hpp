@@ -24,7 +24,6 @@ std::vector<std::int32_t> collect_text_zones(const OCRResult& result);          
 // Those without vertical text. It waits until the page is turned.
 std::vector<std::int32_t> collect_zones_of_lines(const OCRResult& result);
 
-std::vector<std::int32_t> collect_lines(const OCRResult& result, std::int32_t zone);
 std::int32_t link_lines(BasicOCRResult& result, std::span<const std::int32_t> lines); // for a zone, which takes the answer as its first one
 
 }

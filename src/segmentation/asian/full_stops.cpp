@@ -78,11 +78,6 @@ std::optional<Box> find_mark(const ImageAsRuns& atom, double character_size)
 	return common::to_double(common::PixelBox{strip.last + 1, height, strip.first, top});
 }
 
-Box transposed(const Box& box)
-{
-	return {box.bottom, box.right, box.top, box.left};
-}
-
 // What the image, whose first pixel lies at the corner, shows in one part of it.
 AsianBasicSegmentedAtom make_atom(const BasicImage& image, const Box& part, const Box& corner)
 {
