@@ -6,15 +6,6 @@
 
 namespace {
 
-// Whoever reads a page makes it grey, so it may have no more pixels than an image has bytes. A small file may announce many more.
-bool is_too_large(const char* path)
-{
-	l_int32 width = 0;
-	l_int32 height = 0;
-	const bool has_header = pixReadHeader(path, nullptr, &width, &height, nullptr, nullptr, nullptr) == 0;
-	return has_header && std::int64_t{width} * height > std::numeric_limits<std::int32_t>::max();
-}
-
 struct FreeBytes
 {
 	void operator()(l_uint8* bytes) const { lept_free(bytes); }
@@ -52,8 +43,6 @@ std::size_t remove_transparency(l_uint8* file, std::size_t size)
 // Files are told apart by their first bytes, so a wrong extension does no harm.
 PixOwner read_picture(const char* path)
 {
-	if (is_too_large(path))
-		return nullptr;
 	l_int32 format = IFF_UNKNOWN;
 	l_int32 width = 0;
 	l_int32 height = 0;
