@@ -213,8 +213,7 @@ void FeatureBasedSingleCharRecognizer::attach_ressources(
 	if (!same_proba_file.empty())
 		same_proba = own_manager.get_same_proba(common::find_file_in_search_path(same_proba_file, search_path));
 	used_extractor.attach_ressources(search_path, *own_manager.extractor_manager);
-	if (sub_recognizer)
-		sub_recognizer->attach_ressources(search_path, require(own_manager.sub_recognizer_manager, "sub_recognizer"));
+	attach_part(sub_recognizer, search_path, own_manager.sub_recognizer_manager);
 	result = FeatureBasedSingleCharResult(used_extractor.get_nb_features());
 	ressources_attached = true;
 }
