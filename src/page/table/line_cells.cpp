@@ -293,8 +293,6 @@ CandidateCell make_line_cell(const PageTableContext& context, const TableCandida
 void add_cells_around_lines(const PageTableContext& context, TableCandidate& candidate)
 {
 	RuledBands bands = take_lines_between_bars(context, candidate);
-	if (bands.empty())
-		return;
 	const bool lacks_bars = context.direction != common::TextDirection::vertical && may_lack_bars(bands); // vertical lines are no rows
 	const auto has_unruled_rows = [&](const RuledBand& band) {
 		// Equally many lines side by side are rows then, not texts of so many lines.
