@@ -36,6 +36,7 @@ void create_lines_from_text_element_candidates(
 		cut_big_sccs_that_cross_a_line(context, container);
 		draw("after_cutting");
 	}
+	merge_split_lines(container);
 	draw("end_of_create_lines_from_text_element_candidates");
 }
 
