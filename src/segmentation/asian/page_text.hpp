@@ -16,7 +16,6 @@ namespace ocr_asian {
 struct PageText
 {
 	AtomList atoms;
-	double character_size;
 	ocr_rnn::TableBorders rules;
 	std::vector<common::PixelBox> dark_areas; // whose text was light, and is black on white now
 };
