@@ -150,12 +150,14 @@ TEST(TextZoneCreatorTest, ReadsSectionAfterSection)
 		const char* what;
 		double gap; // above the second section
 		double heading_gap = 0.0;
+		double heading_left = 200.0;
 		double drop = 0.0; // of the columns at the right
 		std::vector<common::StraightLine> rules{};
 		bool are_sections = true;
 	};
 	for (const Case& c : {
 			 Case{.what = "a heading", .gap = 70, .heading_gap = 24},
+			 Case{.what = "a heading above the second column", .gap = 100, .heading_gap = 60, .heading_left = 1200},
 			 Case{.what = "the heading of a column", .gap = 70, .heading_gap = 24, .drop = 10, .are_sections = false},
 			 Case{.what = "a line as close as others", .gap = 24, .heading_gap = 24, .are_sections = false},
 			 Case{.what = "a white band", .gap = band},
@@ -167,7 +169,7 @@ TEST(TextZoneCreatorTest, ReadsSectionAfterSection)
 		double top = 300;
 		for (const int section : {0, 2}) {
 			if (section > 0 && c.heading_gap > 0) {
-				blocks[section].push_back({names.next(), box_at(200, top, 600, em)});
+				blocks[section].push_back({names.next(), box_at(c.heading_left, top, 600, em)});
 				top += em + c.heading_gap;
 			}
 			for (int row = 0; row < 9; ++row) {
