@@ -134,7 +134,7 @@ TEST(TextZoneCreatorTest, ReadsTheEndOfAColumnBeforeAShorterOneButANoteBelowBehi
 	add_line(300, 9, 500); // nothing stands at its right
 	for (int row = 0; row < 7; ++row)
 		add_line(1180, row, 900);
-	add_line(200, 14, 300);
+	add_line(200, 12, 300);
 	PageOfLines page(lines);
 	ocr::TextZoneCreator step;
 	run_step(step, page, draw(lines));
@@ -148,18 +148,30 @@ TEST(TextZoneCreatorTest, ReadsSectionAfterSection)
 	struct Case
 	{
 		const char* what;
-		double gap; // above the second section
+		double gap;                         // above the second section
+		std::vector<common::Box> heading{}; // from its top on
 		double heading_gap = 0.0;
-		double heading_left = 200.0;
 		double drop = 0.0; // of the columns at the right
 		std::vector<common::StraightLine> rules{};
 		bool are_sections = true;
 	};
 	for (const Case& c : {
-			 Case{.what = "a heading", .gap = 70, .heading_gap = 24},
-			 Case{.what = "a heading above the second column", .gap = 100, .heading_gap = 60, .heading_left = 1200},
-			 Case{.what = "the heading of a column", .gap = 70, .heading_gap = 24, .drop = 10, .are_sections = false},
-			 Case{.what = "a line as close as others", .gap = 24, .heading_gap = 24, .are_sections = false},
+			 Case{.what = "a heading", .gap = 70, .heading = {box_at(200, 0, 600, em)}, .heading_gap = 24},
+			 Case{.what = "above the second column", .gap = 100, .heading = {box_at(1200, 0, 600, em)}, .heading_gap = 60},
+			 Case{.what = "with a blank", .gap = 100, .heading = {box_at(200, 0, 200, em), box_at(450, 0, 300, em)}, .heading_gap = 60},
+			 Case{.what = "of a column",
+			 .gap = 70,
+			 .heading = {box_at(200, 0, 600, em)},
+			 .heading_gap = 24,
+			 .drop = 10,
+			 .are_sections = false},
+			 Case{.what = "as close as a line", .gap = 24, .heading = {box_at(200, 0, 600, em)}, .heading_gap = 24, .are_sections = false},
+			 Case{.what = "four lines of a column",
+			 .gap = 70,
+			 .heading = {box_at(200, 0, 900, em), box_at(200, pitch, 900, em), box_at(200, 2 * pitch, 900, em),
+				 box_at(200, 3 * pitch, 900, em)},
+			 .heading_gap = 24,
+			 .are_sections = false},
 			 Case{.what = "a white band", .gap = band},
 			 Case{.what = "a narrower one", .gap = band - 1, .are_sections = false},
 			 Case{.what = "one that a rule crosses", .gap = band, .rules = {rule({1140, 300}, {1140, 1700})}, .are_sections = false},
@@ -168,9 +180,10 @@ TEST(TextZoneCreatorTest, ReadsSectionAfterSection)
 		std::vector<LineOfText> blocks[4]; // from the left, then from the top
 		double top = 300;
 		for (const int section : {0, 2}) {
-			if (section > 0 && c.heading_gap > 0) {
-				blocks[section].push_back({names.next(), box_at(c.heading_left, top, 600, em)});
-				top += em + c.heading_gap;
+			if (section > 0) {
+				for (const common::Box& line : c.heading)
+					blocks[section].push_back({names.next(), moved(line, 0, top)});
+				top += c.heading.empty() ? 0 : c.heading.back().bottom + c.heading_gap;
 			}
 			for (int row = 0; row < 9; ++row) {
 				blocks[section].push_back({names.next(), box_at(200, top + pitch * row, 900, em)});

@@ -141,19 +141,13 @@ std::optional<Box> find_box_above(const OCRResult& result, std::int32_t zone, co
 	return last;
 }
 
-bool has_section_bar(const OCRResult& result, const Box& area)
-{
-	return std::ranges::any_of(result.bars_of(result.get_first_page()),
-		[&](std::int32_t bar) { return is_section_bar(result, bar) && overlap(result.get_bar_coordinates(bar), area); });
-}
-
 // What lies below two columns is read behind both, not as the end of one.
 bool has_column_beside(const OCRResult& result, const Box& column, const Box& later_box)
 {
 	return std::ranges::any_of(result.zones_of(result.get_first_page()), [&](std::int32_t other) {
 		const Box box = result.get_zone_coordinates(other);
-		return common_height(column, box) > 0 && common_width(column, box) == 0 && box.bottom <= later_box.top &&
-			common_width(box, later_box) > 0 && result.get_nb_lines(other) > 1;
+		return result.get_first_line(other) >= 0 && common_height(column, box) > 0 && common_width(column, box) == 0 &&
+			box.bottom <= later_box.top && common_width(box, later_box) > 0;
 	});
 }
 
