@@ -23,11 +23,9 @@ using ocr_rnn::BorderSegment;
 
 using Point = common::BasicPoint<std::int32_t>;
 
-// The row of a trace in a column; none farther beside its ends than the tolerance.
-std::optional<std::int32_t> find_row(const Trace& trace, std::int32_t x, std::int32_t tolerance)
+// The row of a trace in a column; beside its ends it goes on level.
+std::int32_t get_row(const Trace& trace, std::int32_t x)
 {
-	if (x < trace.front().start.x - tolerance || x > trace.back().end.x + tolerance)
-		return {};
 	Point before = trace.front().start;
 	for (const Piece& piece : trace) {
 		for (const Point& point : {piece.start, piece.end}) {
@@ -39,11 +37,19 @@ std::optional<std::int32_t> find_row(const Trace& trace, std::int32_t x, std::in
 	return before.y;
 }
 
-// Where a trace of the other direction, which is transposed, crosses this one.
+// None farther beside its ends than the tolerance.
+std::optional<std::int32_t> find_row(const Trace& trace, std::int32_t x, std::int32_t tolerance)
+{
+	if (x < trace.front().start.x - tolerance || x > trace.back().end.x + tolerance)
+		return {};
+	return get_row(trace, x);
+}
+
+// Where a trace of the other direction, which is transposed, crosses this one. Either may lean.
 std::optional<std::int32_t> find_crossing(const Trace& trace, const Trace& across, std::int32_t tolerance)
 {
-	const std::optional<std::int32_t> near = find_row(across, trace.front().start.y, tolerance);
-	const std::optional<std::int32_t> row = near ? find_row(trace, *near, tolerance) : std::nullopt;
+	const std::int32_t near = get_row(across, trace.front().start.y);
+	const std::optional<std::int32_t> row = find_row(trace, near, tolerance);
 	return row ? find_row(across, *row, tolerance) : std::nullopt;
 }
 

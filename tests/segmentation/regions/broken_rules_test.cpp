@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace {
 
@@ -70,6 +71,24 @@ TEST(BrokenRules, AreFoundWhereTheyMakeATable)
 		rest.subtract(ocr_rnn::render_table_borders(rules, size, size), 0, 0);
 		EXPECT_LT(rest.count_black_pixels(), page.count_black_pixels() / 50);
 	}
+}
+
+// The lowest rule begins farther down than most rules across it end.
+TEST(BrokenRules, MeetOnALeaningPage)
+{
+	constexpr std::int32_t slope = 50; // pixels to the right for each one up
+	common::BasicImage image(size, size, common::ImageKind::bitonal);
+	for (std::int32_t place = first; place <= last; place += pitch) {
+		fill(image, {place + 2, last - place / slope, place, first - place / slope});
+		for (std::int32_t x = 10; x < last; ++x) {
+			const bool is_gap = std::abs(x - first) < 15 || std::abs(x - first - pitch) < 15; // where the first two of them are
+			image.set_pixel(x, place - x / slope, is_gap ? 0 : 1);
+			image.set_pixel(x, place - x / slope + 1, is_gap ? 0 : 1);
+		}
+	}
+	ocr_rnn::TableBorders rules;
+	EXPECT_TRUE(ocr_asian::add_broken_rules(rules, common::ImageAsRuns(image), character_size));
+	EXPECT_EQ(ocr_asian::list_bars(rules).size(), 8U);
 }
 
 TEST(BrokenRules, LeaveAWholeTableAsItIs)
