@@ -7,14 +7,28 @@ namespace common {
 namespace {
 
 template <class Keep>
-void combine_row(RunRow& row, const RunRow& other, std::int32_t shift, Keep keep)
+RunRow combine(std::span<const Run> row, const RunRow& other, std::int32_t shift, Keep keep)
 {
 	RunRow combined;
 	combined.reserve(std::max(row.size(), other.size()));
 	sweep_intervals(run_edges(row), run_edges(other, shift), keep, [&](std::int32_t first, std::int32_t end, bool /*kept*/) {
 		combined.push_back({first, end - 1});
 	});
-	row = std::move(combined);
+	return combined;
+}
+
+// Leaves what the other row doesn't reach as it is, so that a small image changes a large one in little time.
+template <class Keep>
+void combine_where_they_meet(RunRow& row, const RunRow& other, std::int32_t shift, Keep keep)
+{
+	if (other.empty())
+		return;
+	const std::int32_t first = other.front().first + shift;
+	const std::int32_t last = other.back().last + shift;
+	const auto begin = std::partition_point(row.begin(), row.end(), [=](const Run& run) { return run.last + 1 < first; });
+	const auto end = std::partition_point(begin, row.end(), [=](const Run& run) { return run.first - 1 <= last; });
+	const RunRow combined = combine({begin, end}, other, shift, keep);
+	row.insert(row.erase(begin, end), combined.begin(), combined.end());
 }
 
 }
@@ -64,8 +78,7 @@ void draw_run(std::uint8_t* row, Run run)
 
 void subtract_row(RunRow& row, const RunRow& other, std::int32_t shift)
 {
-	if (!row.empty() && !other.empty())
-		combine_row(row, other, shift, [](bool in_row, bool in_other) { return in_row && !in_other; });
+	combine_where_they_meet(row, other, shift, [](bool in_row, bool in_other) { return in_row && !in_other; });
 }
 
 void intersect_row(RunRow& row, const RunRow& other, std::int32_t shift)
@@ -73,13 +86,12 @@ void intersect_row(RunRow& row, const RunRow& other, std::int32_t shift)
 	if (other.empty())
 		row.clear();
 	else if (!row.empty())
-		combine_row(row, other, shift, [](bool in_row, bool in_other) { return in_row && in_other; });
+		row = combine(row, other, shift, [](bool in_row, bool in_other) { return in_row && in_other; });
 }
 
 void unite_row(RunRow& row, const RunRow& other, std::int32_t shift)
 {
-	if (!other.empty())
-		combine_row(row, other, shift, [](bool in_row, bool in_other) { return in_row || in_other; });
+	combine_where_they_meet(row, other, shift, [](bool in_row, bool in_other) { return in_row || in_other; });
 }
 
 void dilate_row(RunRow& row, std::int32_t limit, std::int32_t radius)

@@ -10,14 +10,17 @@ namespace {
 
 void compute_median_x_distance(const BlockLineSet& set, TableBlock& block)
 {
+	std::int32_t highest = 0;
+	for (const std::int32_t line : block.lines)
+		highest = std::max(highest, set.lines[line].box.height());
+	const auto get_top = [&](std::int32_t line) { return set.lines[line].box.top; };
 	std::vector<std::int32_t> distances;
 	for (const std::int32_t line : block.lines) {
 		const PixelBox& box = set.lines[line].box;
 		std::int32_t nearest = 0;
-		for (const std::int32_t other : block.lines) {
-			const PixelBox& other_box = set.lines[other].box;
-			if (other_box.top > box.bottom)
-				break;
+		for (auto other = std::ranges::lower_bound(block.lines, box.top - highest, {}, get_top);
+			 other != block.lines.end() && get_top(*other) <= box.bottom; ++other) {
+			const PixelBox& other_box = set.lines[*other].box;
 			const std::int32_t distance = other_box.left - box.right;
 			if (box.top <= other_box.bottom && distance > 0 && (nearest == 0 || distance < nearest))
 				nearest = distance;

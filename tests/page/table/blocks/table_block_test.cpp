@@ -131,6 +131,18 @@ TEST(TableBlockTest, GivesUpWhatTextLiesOver)
 	EXPECT_EQ(detect_with({below, {prose, box_at(410, 1300, 80, 40)}}), without_first_column);
 }
 
+TEST(TableBlockTest, NeedsSixLinesBesideAColumnThatGoesOnAsText)
+{
+	std::vector<LineOfText> texts = make_grid(3, 4);
+	texts.erase(texts.begin() + 11);                   // leaves two cells in the last row, beside that of the first column
+	texts.erase(texts.begin() + 6, texts.begin() + 8); // and one in the middle row
+	texts.push_back({u"売上高の推移表です", box_at(200, 1180, 200, 40)}); // goes on below the first column
+	texts.push_back({prose, box_at(410, 1180, 80, 40)});
+	EXPECT_EQ(detect(texts), (std::vector<Lines>{{1, 2, 3, 5, 7, 8}}));
+	texts.erase(texts.begin() + 8);
+	EXPECT_EQ(detect(texts), std::vector<Lines>{});
+}
+
 TEST(TableBlockTest, ColumnsOfTextAreNoTable)
 {
 	std::vector<LineOfText> columns;
