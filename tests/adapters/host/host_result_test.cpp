@@ -86,6 +86,36 @@ TEST(HostResultTest, IsCopied)
 	EXPECT_EQ(copy.get_blob_coordinates(next), (common::Box{20, 11, 12, 1}));
 }
 
+std::int32_t get_same(ZorvEngine* /*engine*/, std::int32_t element)
+{
+	return element;
+}
+
+TEST(HostResultTest, RefusesListsWithoutEnd)
+{
+	using Table = common::ZorvFunctionTable;
+	const std::pair<const char*, void (*)(Table&)> cases[] = {
+		{"bars", [](Table& host) { host.zorv_get_gshape_next.function = get_same; }},
+		{"zones", [](Table& host) { host.zorv_get_zone_next.function = get_same; }},
+		{"cells", [](Table& host) { host.zorv_get_cell_next_in_zone.function = get_same; }},
+		{"lines", [](Table& host) { host.zorv_get_line_next_in_parent.function = get_same; }},
+		{"words", [](Table& host) { host.zorv_get_word_next_in_line.function = get_same; }},
+		{"blobs", [](Table& host) { host.zorv_get_blob_next_in_word.function = get_same; }},
+		{"rows",
+			[](Table& host) {
+				host.zorvB_get_table_nrows.function = [](ZorvEngine*, std::int32_t, std::int32_t* nb_rows) { return *nb_rows = 1 << 30; };
+			}},
+	};
+	ZorvEngine engine = {.zone_types = {1, 2}, .blobs = {{u"A", {{u"A", 1}}}}, .rows_of_cells = {0}, .thickness = {30, 5}};
+	for (const auto& [list, make_endless] : cases) {
+		Table host = functions;
+		make_endless(host);
+		EXPECT_EQ(test_support::error_of([&] { ocr::OCRResultFromZORV(engine, host, look_alikes); }),
+			"error, a list of the host's engine has no end")
+			<< list;
+	}
+}
+
 // The lines of rules lie in the middle of their thickness.
 TEST(HostResultTest, TellsTheLineOfABar)
 {
