@@ -127,7 +127,7 @@ void add_section_bars(BasicOCRResult& result)
 	for (std::size_t place = 1; place < boxes.size(); ++place) {
 		const PlacedBox& box = boxes[place];
 		const Box band = {page.right, box.box.top, page.left, box.end_above};
-		const PlacedBox* const heading = find_heading_above(boxes, place);
+		const PlacedBox* const heading = find_heading_above(boxes, place); // it may stand above the second column
 		if (heading != nullptr)
 			add_bar_above(result, *heading);
 		if (heading != nullptr || (band.height() >= min_band * page.height() && !has_upright_bar(result, band)))
