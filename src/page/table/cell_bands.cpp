@@ -108,8 +108,7 @@ std::vector<TableBar> find_white_between_columns(
 			bands[rows].push_back(line.columns);
 	}
 	std::vector<std::size_t> counts;
-	for (const auto& [rows, band] : bands)
-		counts.push_back(find_white(band).size());
+	std::ranges::transform(bands, std::back_inserter(counts), [](const auto& band) { return find_white(band.second).size(); });
 	const std::size_t usual_count = std::max<std::size_t>(common::find_median(std::move(counts)), 1);
 	std::vector<CellExtent> extents;
 	for (const auto& [rows, band] : bands) {
