@@ -9,7 +9,7 @@
 #include <set>
 #include <vector>
 
-// The lines of a table by the bars around them. Where a table has none, the white between its rows and columns takes their place.
+// The lines of a table by the bars around them. Where it has few, the white between its rows and columns takes their place.
 namespace ocr {
 
 struct PageTableContext;
