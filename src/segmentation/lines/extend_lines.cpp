@@ -22,7 +22,7 @@ using common::TextDirection;
 struct SearchRegion
 {
 	Box box;
-	std::optional<std::int32_t> bar; // the column, in columns the row, where a rule begins
+	std::optional<std::int32_t> bar{}; // the column where a rule begins; vertical text isn't tested for rules
 };
 
 // How a pass goes about it.
@@ -38,15 +38,6 @@ struct Pass
 	bool is_vertical() const { return container.direction == TextDirection::vertical; }
 };
 
-// The bar's beginning when one cuts the box short.
-std::optional<std::int32_t> find_bar_in(const Pass& pass, const Box& box)
-{
-	const double limit = find_bar(pass.container, box, pass.is_vertical() ? Side::bottom : Side::right);
-	if (limit == (pass.is_vertical() ? box.bottom : box.right))
-		return std::nullopt;
-	return static_cast<std::int32_t>(limit);
-}
-
 SearchRegion find_region(const Pass& pass, TextElementCandidate& line)
 {
 	constexpr std::int32_t min_elements_for_pitch = 10;
@@ -55,8 +46,7 @@ SearchRegion find_region(const Pass& pass, TextElementCandidate& line)
 	const Box& end = line.find_last().get_box();
 	if (pass.is_vertical()) {
 		const double quarter = end.width() / 4;
-		const Box box{end.right - quarter, end.bottom + reach * end.width(), end.left + quarter, end.bottom};
-		return {box, find_bar_in(pass, box)};
+		return {{end.right - quarter, end.bottom + reach * end.width(), end.left + quarter, end.bottom}};
 	}
 	const double radius =
 		reach * std::max(1.2 * average_element_pitch(line, pass.container.direction, min_elements_for_pitch), end.height());
@@ -70,9 +60,11 @@ SearchRegion find_region(const Pass& pass, TextElementCandidate& line)
 	}
 	const double quarter = std::trunc(end.height() / 4);
 	const Box box{end.right + radius, bottom - quarter, end.right, top + quarter};
-	const std::optional<std::int32_t> bar = find_bar_in(pass, box);
-	if (bar)
-		pass.log("found one or more vertical bar in neighborhood starting at : ", *bar);
+	const double limit = find_bar(pass.container, box, Side::right);
+	if (limit == box.right)
+		return {box};
+	const auto bar = static_cast<std::int32_t>(limit);
+	pass.log("found one or more vertical bar in neighborhood starting at : ", bar);
 	return {box, bar};
 }
 
@@ -82,8 +74,7 @@ SearchRegion find_region_fast(const Pass& pass, TextElementCandidate& line)
 	if (pass.is_vertical()) {
 		const double width = std::trunc(end.width());
 		const double quarter = std::trunc(width / 4);
-		const Box box{end.right - quarter, end.bottom + 3 * width, end.left + quarter, end.bottom};
-		return {box, static_cast<std::int32_t>(box.bottom)};
+		return {{end.right - quarter, end.bottom + 3 * width, end.left + quarter, end.bottom}};
 	}
 	const double height = std::trunc(end.height());
 	const double quarter = std::trunc(height / 4);

@@ -300,6 +300,8 @@ common::ImageAsRuns draw(const CellMap& map, std::int32_t cell_size, const commo
 
 common::ImageAsRuns find_pictures(const common::ImageAsRuns& page, double character_size)
 {
+	constexpr double min_character_size = 24.0; // in pixels: on a page of printed dots they pass for characters
+	character_size = std::max(character_size, min_character_size);
 	constexpr double cells_per_character = 8.0;
 	constexpr double solid_size = 2.0; // in characters; text has no such squares, for the white in it
 	constexpr double part_size = 1.5;  // of what hangs together with a solid square
