@@ -154,6 +154,17 @@ TEST(CloseComponents, TakeInWhatLiesNear)
 	}
 }
 
+TEST(CloseComponents, StayApartWhereTheNextLineIsMuchNearer)
+{
+	const auto draw_words = [](std::int32_t top) { return std::vector{draw_letters(100, top, 10), draw_letters(311, top, 5)}; };
+	const std::vector<Boxes> words = draw_words(100); // 28 pixels apart
+	for (const std::int32_t distance : {11, 12}) {
+		DrawnPage page({{words[0], words[1], joined(draw_words(130 + distance))}});
+		merge_sccs_close_enough(page.context, page);
+		EXPECT_EQ(page.are_one_line(words[0].front(), words[1].front()), distance == 12) << distance;
+	}
+}
+
 TEST(CloseComponents, KeepColumnsApart)
 {
 	std::vector<Boxes> lines;
