@@ -5,6 +5,7 @@
 #include "decision/early_stop_builder.hpp"
 #include "decision/engine_language.hpp"
 #include "decision/join_lines.hpp"
+#include "decision/korean_blanks.hpp"
 #include "decision/look_alikes.hpp"
 #include "decision/page_details.hpp"
 #include "decision/prepare_image.hpp"
@@ -252,6 +253,8 @@ void DecisionEngine::complete_lines(BasicOCRResult& result) const
 	result.merge_one_character_lines();
 	result.join_unspaced_words();
 	const auto is_korean = [](common::LanguageTag language) { return language == KOREAN; };
+	if (font_metrics != nullptr && find_language(*parts.recognizer, is_korean) == KOREAN)
+		correct_korean_blanks(result, *font_metrics);
 	if (korean_lexicon != nullptr && find_language(*parts.recognizer, is_korean) == KOREAN)
 		mark_korean_word_continuations(result, *korean_lexicon);
 	if (find_asian_language(*parts.recognizer) == JAPANESE)

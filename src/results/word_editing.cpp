@@ -107,6 +107,18 @@ void BasicOCRResult::merge_next_word(std::int32_t word, std::int32_t next)
 		record.first_blob = following.first_blob;
 }
 
+std::int32_t BasicOCRResult::split_word(std::int32_t word, std::int32_t last_blob)
+{
+	BasicWord behind = words[word];
+	behind.first_blob = blobs[last_blob].next_blob;
+	behind.coordinates = compute_box_of_blobs(behind.first_blob);
+	end_word_at(word, last_blob);
+	const std::int32_t new_word = words.add(behind);
+	words[word].next_word = new_word;
+	words[word].followed_by_space = true;
+	return new_word;
+}
+
 void BasicOCRResult::delete_words(std::vector<std::int32_t> ids, std::int32_t line)
 {
 	lattice::delete_elements(words, lines[line].first_word, std::move(ids), [&](std::int32_t word) {
@@ -145,15 +157,20 @@ std::int32_t BasicOCRResult::insert_words_from_result(
 	return last_inserted;
 }
 
+Box BasicOCRResult::compute_box_of_blobs(std::int32_t first_blob) const
+{
+	Box box = blobs[first_blob].coordinates;
+	for (std::int32_t blob = first_blob; blob >= 0; blob = blobs[blob].next_blob)
+		box = united(box, blobs[blob].coordinates);
+	return box;
+}
+
 void BasicOCRResult::end_word_at(std::int32_t word, std::int32_t last_blob)
 {
 	blobs[last_blob].next_blob = -1;
 	if (word < 0)
 		return;
-	Box box = blobs[words[word].first_blob].coordinates;
-	for (std::int32_t blob = words[word].first_blob; blob >= 0; blob = blobs[blob].next_blob)
-		box = united(box, blobs[blob].coordinates);
-	words[word].coordinates = box;
+	words[word].coordinates = compute_box_of_blobs(words[word].first_blob);
 	words[word].followed_by_space = false;
 	prune_blobs_outside_word(word);
 }

@@ -138,8 +138,7 @@ TEST(SeededBuilder, WordsStayApart)
 class Builder : public ocr::SeededEarlyStopOCRResultBuilder
 {
 public:
-	using SeededEarlyStopOCRResultBuilder::atoms;
-	using SeededEarlyStopOCRResultBuilder::cell_lattice;
+	using SeededEarlyStopOCRResultBuilder::current;
 	using SeededEarlyStopOCRResultBuilder::seed_start_points;
 	using SeededEarlyStopOCRResultBuilder::SeededEarlyStopOCRResultBuilder;
 };
@@ -150,10 +149,9 @@ TEST(SeededBuilder, ALineIsFinishedByACellAtItsEnd)
 		SeededRead test({{{100, 126}, {130, 156}}});
 		test.other_engine.page = make_result({{{u"山", {100, 126}}, {last, {130, 156}}}});
 		Builder builder(test.read.make_input(test.page, test.reader), test.other_engine, true);
-		builder.atoms = ocr::LineAtoms(test.page.text, 0);
-		builder.cell_lattice = ocr::CellLattice(test.read.result);
+		builder.current = {ocr::LineAtoms(test.page.text, 0), ocr::CellLattice(test.read.result)};
 		builder.seed_start_points(0, test.page.text.get_line_image_box(0));
-		EXPECT_EQ(builder.cell_lattice.is_line_finished, is_finished);
+		EXPECT_EQ(builder.current.lattice.is_line_finished, is_finished);
 	}
 }
 

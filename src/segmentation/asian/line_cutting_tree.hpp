@@ -10,7 +10,7 @@
 
 namespace ocr_asian {
 
-// Tells which gaps of a line part two words.
+// Tells which gaps of a line part two words. Those of Korean lines are judged again once the characters are read.
 class LineCuttingTree : public BoundingBoxTree
 {
 public:
