@@ -112,7 +112,7 @@ int main(int argc, char** argv)
 	ResultHandle* result = asian_create_ocr_result();
 	const bool is_read = asian_create_engine(&engine, engine_file.c_str(), search_path.data(), search_path.data() + search_path.size(),
 							 true, nullptr) == ASIAN_OK &&
-		read_page(engine, result, std::filesystem::absolute(argv[2]).c_str()) == ASIAN_OK;
+		read_page(engine, result, argv[2]) == ASIAN_OK;
 	if (is_read)
 		print(result);
 	else

@@ -4,7 +4,8 @@
  * An engine is made from an engine file, reads one page at a time into a result, and the result is walked
  * from its pages down to its blobs, which are the characters.
  *
- * Texts coming in are zero-terminated UTF-8 unless they are arrays of uint16_t: those are UTF-16.
+ * Texts coming in are zero-terminated UTF-8 unless they are arrays of uint16_t: those are UTF-16, each unit a character.
+ * Relative paths hold as long as the process stays in its working directory.
  * A box is four doubles in pixels of the page: x start, x end, y start, y end; y grows downwards, the ends are exclusive.
  * An engine and its results belong to one thread at a time; different engines, clones too, can work at once.
  */
@@ -47,6 +48,7 @@ enum
 
 /*
  * Makes an engine of an engine file, which is looked for in the directories of the search path, as are the resource files that it names.
+ * An absolute path is taken as it is.
  * Always stores a handle, so that a failure can be asked for its text; close it in any case.
  * `auto_init_latin_resources` false: the main engine leaves the set-up of the host's Latin engine to the host.
  * `ressources` may be null; engines that get the same one load each resource file once.
@@ -80,7 +82,8 @@ typedef int (*AsianProgress)(void* context, int step, int value, int last);
 /*
  * Reads a page out of the caller's pixels, which must not change until the function returns.
  * Colour kinds: 1 bitonal (the highest bit comes first, a set bit is black), 2 grey (0 is black), 3 colour (red, green, blue).
- * Resolutions are in dots per inch. `rectangle`, a box, or null: reads this part of the page alone; all boxes are the page's nevertheless.
+ * Resolutions are in dots per inch, for the point sizes of the text; 0 counts as 300.
+ * `rectangle`, a box, or null: reads this part of the page alone; all boxes are the page's nevertheless.
  * A failed or cancelled read leaves the result as it was. One exception: an engine that reads single characters has no page
  * for a rectangle; it stores its result and fails.
  */
@@ -100,6 +103,7 @@ void asian_delete_ocr_result(ResultHandle* result); /* null does nothing */
 /*
  * The walk. Elements are numbers of their result; -1 means that there is none, or no more. From a number that the result doesn't have, each
  * step leads to -1.
+ * A column of vertical text is a line. Words are what blanks part: a line of Japanese or Chinese is mostly one.
  * An alternate is another reading of the same place, less probable than the one before.
  * A table is a text zone too: its cells follow each other row by row, and each line of a cell is a line of the zone.
  */
@@ -149,7 +153,9 @@ int asian_set_character_set(EngineHandle* engine, bool use_default, const uint16
 int asian_get_default_character_set(EngineHandle* engine, bool* accepts_all, uint16_t* buffer, int buffer_size);
 
 int asian_get_nb_languages(EngineHandle* engine);
-int asian_get_nth_language(EngineHandle* engine, int n); /* the number of the language, 0 outside the list; n starts at 0 */
+
+/* 1 English, 37 Japanese, 55 Korean, 56 simplified and 57 traditional Chinese; 0 outside the list. `n` starts at 0. */
+int asian_get_nth_language(EngineHandle* engine, int n);
 
 /* 1 vertical, 2 horizontal, 3 to be found out. */
 int asian_set_text_direction(EngineHandle* engine, int direction);
@@ -163,9 +169,9 @@ int asian_set_despeckle_parameters(EngineHandle* engine, int min_distance, int m
 /* ---- A Latin engine of the host's own ---- */
 
 /*
- * The functions of a library that reads lines of Latin text, of the types that it exports; null where it has none. Unnamed ones are unused,
- * but get_points_of_gshape: three functions (engine, shape, x, y) that tell the thickness of a rule along x and along y, its end, and a
- * third point.
+ * The functions of a library that reads lines of Latin text; null where it has none. src/foundation/platform/zorv_library.hpp has their
+ * types and what they do. Unnamed ones are unused, but get_points_of_gshape: three functions (engine, shape, x, y) that tell the thickness
+ * of a rule along x and along y, its end, and a third point.
  */
 typedef void (*AsianZorvFunction)(void);
 typedef struct AsianZorvFunctions
@@ -288,7 +294,10 @@ void asian_redefine_aligned_free(AsianFree hook);
 void asian_redefine_gpu_malloc(AsianMalloc hook);
 void asian_redefine_gpu_free(AsianFree hook);
 
-/* The functions of a pre-processing library that the host has loaded, of the types that it exports; null where it has none. */
+/*
+ * The functions of a pre-processing library that the host has loaded; null where it has none. src/foundation/platform/prepro_library.hpp has
+ * their types and what they do.
+ */
 typedef void (*AsianPreproFunction)(void);
 typedef struct AsianPreproFunctions
 {
