@@ -46,6 +46,27 @@ TEST(DarkAreas, GiveTheirTextBackAlsoInARowOrColumnOfATable)
 	}
 }
 
+TEST(DarkAreas, MayBeAsSmallAsALargeCharacterWhenTheyHaveAStraightEdge)
+{
+	constexpr PixelBox area{200, 200, 40, 40};
+	for (const bool has_straight_edge : {false, true}) {
+		common::BasicImage image(240, 240, common::ImageKind::bitonal);
+		fill(image, area);
+		for (const std::int32_t left : {70, 130})
+			for (const std::int32_t top : {70, 130})
+				fill(image, {left + 12, top + 40, left, top}, 0);
+		if (!has_straight_edge) {
+			for (const std::int32_t left : {40, 160})
+				for (const std::int32_t top : {40, 180})
+					fill(image, {left + 40, top + 20, left, top}, 0);
+		}
+		common::Pool<ocr_asian::AsianBasicSegmentedAtom> atoms;
+		ocr_asian::extract_atoms(image, atoms);
+		common::ImageAsRuns page(image);
+		EXPECT_EQ(ocr_asian::clean_dark_areas(page, atoms, 38.0).size(), has_straight_edge ? 1U : 0U);
+	}
+}
+
 TEST(DarkEdges, LeaveThePageWholeButFramesStay)
 {
 	common::BasicImage page(400, 400, common::ImageKind::bitonal);

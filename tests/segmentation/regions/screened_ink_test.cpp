@@ -32,6 +32,21 @@ TEST(ScreenedInk, IsFoundUnderTheTextAlone)
 	EXPECT_LT(left.count_black_pixels(), ink.crop(mark).count_black_pixels() / 5); // beside its strokes
 }
 
+// As scans have them.
+TEST(ScreenedInk, IsFoundWhereSomeDotsRunTogether)
+{
+	test_support::TextPage text(1000, 1000);
+	text.write({u"朝早く", u"鳥が来"}, {100, 50}, {.pixels_per_em = 120});
+	common::BasicImage page = text.make_bitonal();
+	for (std::int32_t y = 500; y < 900; ++y) {
+		for (std::int32_t x = 200; x < 700; ++x) {
+			const bool is_blot = x % 16 < 13 && y % 16 < 11;
+			page.set_pixel(x, y, is_blot || (x + y) % 2 == 0 ? 1 : 0);
+		}
+	}
+	EXPECT_GT(ocr_asian::find_screened_ink(page).get_height(), 0);
+}
+
 TEST(ScreenedInk, IsNotTheThinInkOfSmallPrint)
 {
 	test_support::TextPage page(1200, 1700);
