@@ -32,8 +32,10 @@ struct NationalCodes
 {
 	Encoding encoding;
 	std::span<const common::CodePageRow> code_page;
+	std::uint16_t first_with_twins = 0xFFFF; // none
 };
 
+// Only simplified Chinese has its ideographs in doubt: elsewhere our own recogniser would win, which errs there more often.
 NationalCodes get_national_codes(LanguageTag language)
 {
 	switch (language) {
@@ -42,7 +44,7 @@ NationalCodes get_national_codes(LanguageTag language)
 	case LanguageTag::KOREAN:
 		return {Encoding::ENCODING_KOREAN_KSC, common::code_page_949};
 	case LanguageTag::SCHINESE:
-		return {Encoding::ENCODING_CHINESE_GB, common::code_page_936};
+		return {Encoding::ENCODING_CHINESE_GB, common::code_page_936, 0xB0A1};
 	default:
 		return {Encoding::ENCODING_CHINESE_BIG5, common::code_page_950};
 	}
@@ -144,7 +146,7 @@ ShapeDictionary make_dictionary(LanguageTag language, const std::vector<Font>& f
 	for (std::size_t i = 0; i < characters.size(); ++i)
 		if (const std::optional<GlyphShape> shape = shapes[i].get())
 			glyphs.push_back({.code = characters[i].code, .shape = *shape});
-	return ShapeDictionary(std::move(glyphs));
+	return ShapeDictionary(std::move(glyphs), get_national_codes(language).first_with_twins);
 }
 
 }

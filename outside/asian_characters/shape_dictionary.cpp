@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr std::string_view beginning = "shapes 1"; // of a file, whose glyphs follow
+constexpr std::string_view beginning = "shapes 2"; // of a file. The first code with twins and the glyphs follow
 
 using RoughShape = std::array<std::uint8_t, 64>;
 
@@ -70,9 +70,21 @@ void fetch(const GlyphShape& shape)
 		__builtin_prefetch(shape.data() + i);
 }
 
+std::uint16_t read_number(std::span<const std::uint8_t> bytes)
+{
+	return static_cast<std::uint16_t>(bytes[0] | bytes[1] << 8);
 }
 
-ShapeDictionary::ShapeDictionary(std::vector<KnownGlyph> known_glyphs) : glyphs(std::move(known_glyphs)), rough_shapes(glyphs.size())
+void write_number(std::uint16_t number, std::vector<std::uint8_t>& file)
+{
+	file.push_back(static_cast<std::uint8_t>(number));
+	file.push_back(static_cast<std::uint8_t>(number >> 8));
+}
+
+}
+
+ShapeDictionary::ShapeDictionary(std::vector<KnownGlyph> known_glyphs, std::uint16_t its_first_with_twins) :
+	first_with_twins(its_first_with_twins), glyphs(std::move(known_glyphs)), rough_shapes(glyphs.size())
 {
 	std::ranges::transform(glyphs, rough_shapes.begin(), [](const KnownGlyph& glyph) { return make_rough(glyph.shape); });
 }
@@ -102,25 +114,27 @@ std::vector<ShapeMatch> ShapeDictionary::find_nearest(const GlyphShape& shape, s
 std::optional<ShapeDictionary> ShapeDictionary::read(std::span<const std::uint8_t> file)
 {
 	constexpr std::size_t glyph_size = sizeof(KnownGlyph::code) + sizeof(KnownGlyph::shape);
+	constexpr std::size_t header_size = beginning.size() + sizeof(first_with_twins);
 	const std::optional<std::size_t> size = find_content_size(std::as_bytes(file));
-	if (!size || *size < beginning.size() || !std::equal(beginning.begin(), beginning.end(), file.begin()))
+	if (!size || *size < header_size || !std::equal(beginning.begin(), beginning.end(), file.begin()))
 		return std::nullopt;
-	file = file.subspan(beginning.size(), *size - beginning.size());
+	const std::uint16_t first_with_twins = read_number(file.subspan(beginning.size()));
+	file = file.subspan(header_size, *size - header_size);
 	std::vector<KnownGlyph> glyphs(file.size() / glyph_size);
 	for (KnownGlyph& glyph : glyphs) {
-		glyph.code = static_cast<std::uint16_t>(file[0] | file[1] << 8);
+		glyph.code = read_number(file);
 		std::ranges::copy(file.subspan(2, glyph.shape.size()), glyph.shape.begin());
 		file = file.subspan(glyph_size);
 	}
-	return ShapeDictionary(std::move(glyphs));
+	return ShapeDictionary(std::move(glyphs), first_with_twins);
 }
 
 std::vector<std::uint8_t> ShapeDictionary::write() const
 {
 	std::vector<std::uint8_t> file(beginning.begin(), beginning.end());
+	write_number(first_with_twins, file);
 	for (const KnownGlyph& glyph : glyphs) {
-		file.push_back(static_cast<std::uint8_t>(glyph.code));
-		file.push_back(static_cast<std::uint8_t>(glyph.code >> 8));
+		write_number(glyph.code, file);
 		file.insert(file.end(), glyph.shape.begin(), glyph.shape.end());
 	}
 	const Checksum checksum = compute_checksum(std::as_bytes(std::span(file)));

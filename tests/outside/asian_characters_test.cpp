@@ -66,6 +66,17 @@ TEST(AsianCharactersTest, KnowsCharactersOfOtherFonts)
 	}
 }
 
+TEST(AsianCharactersTest, IsSureOfCharactersWithoutATwin)
+{
+	const AsianCharacters library(get_dictionary("zh-hans"));
+	sample::GlyphRenderer renderer(sample::find_font("Sungti"), 45);
+	constexpr int sure = 7000;
+	for (const auto& [character, is_sure] : {std::pair{u'树', true}, {u'。', true}, {u'己', false}, {u'已', false}}) {
+		const auto candidates = library.read_character(sample::make_bitonal(renderer.render(character)));
+		EXPECT_EQ(candidates.front().score > sure, is_sure) << static_cast<int>(character);
+	}
+}
+
 TEST(AsianCharactersTest, ReadsLinesAndColumnsInTheirOrder)
 {
 	const AsianCharacters library(get_dictionary("zh-hans"));
