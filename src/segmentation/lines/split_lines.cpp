@@ -48,7 +48,7 @@ double measure_room(TextElementCandidate& line, TextElementCandidate& other, Tex
 
 bool are_parts_of_one(TextElementCandidate& line, TextElementCandidate& other, TextDirection direction)
 {
-	constexpr double max_room = 1.3;          // in characters, as the next two
+	constexpr double max_room = 1.5;          // in characters, as the next two
 	constexpr double max_gap = 0.5;           // a dash stands beside the other characters
 	constexpr double max_common_length = 5.0; // two long lines side by side are two
 	const double size = find_character_size({&line, &other});
