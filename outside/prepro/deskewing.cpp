@@ -213,11 +213,10 @@ void sk_color_mem(PreproRowReader read_row, void* context, std::int32_t channels
 	Turn turn;
 	try {
 		GreyRows rows(read_row, context, channels, height, width);
-		const PixOwner page(pixCreate(width, height, 1));
-		if (page && binarize(rows, {}, reinterpret_cast<std::uint8_t*>(get_line(page, 0)))) {
-			pixEndianByteSwap(page.get());
-			turn = measure_turn(page);
-		}
+		const PixOwner page = own(pixCreate(width, height, 1));
+		binarize(rows, {}, reinterpret_cast<std::uint8_t*>(get_line(page, 0)));
+		pixEndianByteSwap(page.get());
+		turn = measure_turn(page);
 	} catch (const std::bad_alloc&) {
 		// The page stays as it is.
 	}
