@@ -129,6 +129,17 @@ std::vector<PixelBox> find_dark_rows(const common::ImageAsRuns& component, doubl
 	return rows;
 }
 
+std::vector<PixelBox> find_dark_rows_or_columns(const common::ImageAsRuns& component, double character_size)
+{
+	std::vector<PixelBox> rows = find_dark_rows(component, character_size);
+	if (!rows.empty())
+		return rows;
+	std::vector<PixelBox> columns = find_dark_rows(component.transposed(), character_size);
+	for (PixelBox& column : columns)
+		column = {column.bottom, column.right, column.top, column.left};
+	return columns;
+}
+
 // False: it stays.
 bool clean_dark_area(common::ImageAsRuns& page, const PixelBox& box, double character_size, bool may_be_bar)
 {
@@ -187,7 +198,7 @@ std::vector<PixelBox> clean_dark_areas(
 			continue;
 		const common::ImageAsRuns area = page.crop(box);
 		const bool is_dark = area.count_black_pixels() >= min_density * box.width() * box.height();
-		for (const PixelBox& dark_area : is_dark ? std::vector{area.get_box()} : find_dark_rows(area, character_size)) {
+		for (const PixelBox& dark_area : is_dark ? std::vector{area.get_box()} : find_dark_rows_or_columns(area, character_size)) {
 			const PixelBox place = moved(dark_area, box.left, box.top);
 			if (clean_dark_area(page, place, character_size, is_dark))
 				cleaned.push_back(place);

@@ -6,36 +6,43 @@
 
 #include <gtest/gtest.h>
 
+#include <string>
+
 namespace {
 
 using common::PixelBox;
 using test_support::fill;
 
-// A table of two rows; the first one is dark, with little white text at its left.
-TEST(DarkAreas, GiveTheirTextBackAlsoInARowOfATable)
+// A table of two rows; the first one is dark, with little white text at its left. Or one of two such columns.
+TEST(DarkAreas, GiveTheirTextBackAlsoInARowOrColumnOfATable)
 {
 	constexpr PixelBox header{950, 120, 50, 50};
 	constexpr PixelBox place_of_text{940, 110, 60, 60};
-	for (const bool hangs_together_with_rules : {false, true}) {
-		test_support::TextPage text(1000, 300);
-		text.write({u"品名"}, {70, 65}, {.pixels_per_em = 40});
-		const common::BasicImage black_text = text.make_bitonal();
-		common::BasicImage image = black_text;
-		for (std::int32_t y = header.top; y < header.bottom; ++y)
-			for (std::int32_t x = header.left; x < header.right; ++x)
-				image.set_pixel(x, y, 1 - image.get_pixel(x, y));
-		const std::int32_t top = header.bottom + (hangs_together_with_rules ? 0 : 6);
-		fill(image, {950, top + 3, 50, top});
-		fill(image, {950, 280, 50, 277});
-		fill(image, {53, 280, 50, top});
-		fill(image, {950, 280, 947, top});
+	const auto turn = [](const common::ImageAsRuns& table, bool has_columns) { return has_columns ? table.transposed() : table; };
+	for (const bool has_columns : {false, true}) {
+		for (const bool hangs_together_with_rules : {false, true}) {
+			SCOPED_TRACE(std::to_string(has_columns) + std::to_string(hangs_together_with_rules));
+			test_support::TextPage text(1000, 300);
+			text.write({u"品名"}, {70, 65}, {.pixels_per_em = 40});
+			const common::BasicImage black_text = text.make_bitonal();
+			common::BasicImage image = black_text;
+			for (std::int32_t y = header.top; y < header.bottom; ++y)
+				for (std::int32_t x = header.left; x < header.right; ++x)
+					image.set_pixel(x, y, 1 - image.get_pixel(x, y));
+			const std::int32_t top = header.bottom + (hangs_together_with_rules ? 0 : 6);
+			fill(image, {950, top + 3, 50, top});
+			fill(image, {950, 280, 50, 277});
+			fill(image, {53, 280, 50, top});
+			fill(image, {950, 280, 947, top});
 
-		common::Pool<ocr_asian::AsianBasicSegmentedAtom> atoms;
-		ocr_asian::extract_atoms(image, atoms);
-		common::ImageAsRuns page(image);
-		EXPECT_EQ(ocr_asian::clean_dark_areas(page, atoms, 38.0).size(), 1U) << hangs_together_with_rules;
-		EXPECT_EQ(page.crop(place_of_text).rows, common::ImageAsRuns(black_text).crop(place_of_text).rows) << hangs_together_with_rules;
-		EXPECT_TRUE(page.has_black_in_row_span(top + 1, 500, 501)) << "the rule below it stays";
+			common::ImageAsRuns page = turn(common::ImageAsRuns(image), has_columns);
+			common::Pool<ocr_asian::AsianBasicSegmentedAtom> atoms;
+			ocr_asian::extract_atoms(page.to_basic_image(), atoms);
+			EXPECT_EQ(ocr_asian::clean_dark_areas(page, atoms, 38.0).size(), 1U);
+			const common::ImageAsRuns cleaned = turn(page, has_columns);
+			EXPECT_EQ(cleaned.crop(place_of_text).rows, common::ImageAsRuns(black_text).crop(place_of_text).rows);
+			EXPECT_TRUE(cleaned.has_black_in_row_span(top + 1, 500, 501)) << "the rule beside it stays";
+		}
 	}
 }
 
