@@ -39,7 +39,7 @@ PixOwner mark_paper(const PixOwner& cells, const PixOwner& paper, const PixOwner
 		for (l_int32 x = 0; x < width; ++x) {
 			const std::int32_t darkest = GET_DATA_BYTE(get_line(ground, y), x);
 			const std::int32_t lightest = GET_DATA_BYTE(get_line(paper, y), x);
-			const bool has_strokes = lightest >= darkest + contrast / 2;
+			const bool has_strokes = lightest >= darkest + contrast / 4;
 			if (!has_strokes || 2 * GET_DATA_BYTE(get_line(average, y), x) >= darkest + lightest)
 				SET_DATA_BIT(get_line(marks, y), x);
 		}

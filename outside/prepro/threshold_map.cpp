@@ -9,30 +9,44 @@
 
 namespace {
 
-constexpr l_int32 text_neighbourhood = 9; // cells
+// In cells.
+constexpr l_int32 text_neighbourhood = 9;
+constexpr l_int32 widest_mesh = 4; // of a pattern
 // In blocks of cells.
 constexpr l_int32 block_size = 8;
 constexpr l_int32 widest_solid_area = 25;
 constexpr l_int32 wide_neighbourhood = 25;
 
-// Means of the cells: noise all but vanishes, strokes stay.
-PixOwner average_cells(GreyRows& page)
+struct CellLevels
+{
+	PixOwner average; // noise all but vanishes, strokes stay
+	PixOwner darkest;
+};
+
+CellLevels measure_cells(GreyRows& page)
 {
 	const std::int32_t nb_columns = page.get_padded_width() / cell_size;
 	const std::int32_t nb_rows = (page.get_height() + cell_size - 1) / cell_size;
-	PixOwner cells = own(pixCreate(nb_columns, nb_rows, 8));
+	CellLevels cells{.average = own(pixCreate(nb_columns, nb_rows, 8)), .darkest = own(pixCreate(nb_columns, nb_rows, 8))};
 	HookedVector<std::uint16_t> sums(static_cast<std::size_t>(page.get_padded_width()));
+	HookedVector<std::uint8_t> minima(sums.size());
 	for (std::int32_t row = 0; row < nb_rows; ++row) {
 		std::ranges::fill(sums, std::uint16_t{0});
+		std::ranges::fill(minima, std::uint8_t{255});
 		for (std::int32_t i = 0; i < cell_size; ++i) {
 			const std::uint8_t* pixels = page.get(std::min(row * cell_size + i, page.get_height() - 1));
-			for (std::size_t x = 0; x < sums.size(); ++x)
+			for (std::size_t x = 0; x < sums.size(); ++x) {
 				sums[x] = static_cast<std::uint16_t>(sums[x] + pixels[x]);
+				minima[x] = std::min(minima[x], pixels[x]);
+			}
 		}
-		l_uint32* line = get_line(cells, row);
+		l_uint32* average_line = get_line(cells.average, row);
+		l_uint32* darkest_line = get_line(cells.darkest, row);
 		for (std::int32_t column = 0; column < nb_columns; ++column) {
 			const std::uint16_t* sum = sums.data() + std::ptrdiff_t{column} * cell_size;
-			SET_DATA_BYTE(line, column, static_cast<l_uint8>((sum[0] + sum[1] + sum[2] + sum[3] + 8) / 16));
+			const std::uint8_t* minimum = minima.data() + std::ptrdiff_t{column} * cell_size;
+			SET_DATA_BYTE(average_line, column, static_cast<l_uint8>((sum[0] + sum[1] + sum[2] + sum[3] + 8) / 16));
+			SET_DATA_BYTE(darkest_line, column, std::min({minimum[0], minimum[1], minimum[2], minimum[3]}));
 		}
 	}
 	return cells;
@@ -59,10 +73,20 @@ PixOwner find_wide_ink_depth(const PixOwner& ink_depth)
 	return own(pixDilateGray(blocks.get(), wide_neighbourhood, wide_neighbourhood));
 }
 
-std::int32_t get_level(const PixOwner& blocks, l_int32 x, l_int32 y) // of the block around a cell
+// How much darker than the paper the ground gets everywhere: hardly, but for cloth, dots and hatches under the text.
+PixOwner find_pattern_depth(const PixOwner& paper, const PixOwner& darkest)
 {
-	const l_int32 row = std::min(y / block_size, static_cast<l_int32>(blocks->h) - 1);
-	return GET_DATA_BYTE(get_line(blocks, row), std::min(x / block_size, static_cast<l_int32>(blocks->w) - 1));
+	constexpr l_int32 widest_text = 31; // without any free place, in meshes
+	const PixOwner meshes = own(pixScaleGrayMinMax(darkest.get(), widest_mesh, widest_mesh, L_CHOOSE_MIN));
+	const PixOwner ground = own(pixCloseGray(meshes.get(), widest_text, widest_text));
+	const PixOwner paper_of_meshes = own(pixScaleGrayMinMax(paper.get(), widest_mesh, widest_mesh, L_CHOOSE_MIN));
+	return own(pixSubtractGray(nullptr, paper_of_meshes.get(), ground.get()));
+}
+
+std::int32_t get_level(const PixOwner& blocks, l_int32 x, l_int32 y, l_int32 size = block_size) // of the block around a cell
+{
+	const l_int32 row = std::min(y / size, static_cast<l_int32>(blocks->h) - 1);
+	return GET_DATA_BYTE(get_line(blocks, row), std::min(x / size, static_cast<l_int32>(blocks->w) - 1));
 }
 
 // What is darker is a solid area on paper of this level, or lies in a shadow.
@@ -113,7 +137,15 @@ std::int32_t choose_limit(std::int32_t paper, std::int32_t wide_ink_depth, const
 	return std::max(paper - distance, 0);
 }
 
-// Light text ends half way to its ground. The map of that ground becomes one of the lightest noise on it.
+// Ink is far darker than a pattern under it. Else the pattern is text that leaves no place free, or can't be told from ink.
+std::int32_t find_lightest_ink(
+	std::int32_t paper, std::int32_t pattern_depth, std::int32_t wide_ink_depth, const BinarizationLevels& levels)
+{
+	const bool has_pattern = pattern_depth > levels.contrast && pattern_depth + 2 * levels.contrast <= wide_ink_depth;
+	return has_pattern ? std::max(paper - pattern_depth - levels.contrast / 2, 0) : 255;
+}
+
+// The ground must stay free of light noise. Its map becomes one of the lightest noise, which soft strokes still stand out from.
 void separate_light_text(const ThresholdMaps& maps, const PixOwner& paper, const PixOwner& wide_paper, const BinarizationLevels& levels)
 {
 	for (l_int32 y = 0; y < pixGetHeight(paper.get()); ++y) {
@@ -124,9 +156,9 @@ void separate_light_text(const ThresholdMaps& maps, const PixOwner& paper, const
 				continue;
 			const std::int32_t text = std::max<std::int32_t>(GET_DATA_BYTE(get_line(paper, y), x), get_darkest_paper(wide_paper, x, y));
 			const std::int32_t lightest_noise = std::min(ground + levels.contrast, 255);
-			const std::int32_t half_light = std::max(ground + (text - ground) * levels.threshold / 255, lightest_noise);
+			const std::int32_t sharp_edge = std::max(text * levels.threshold / 255, (ground + lightest_noise) / 2);
 			SET_DATA_BYTE(dark_line, x, static_cast<l_uint8>(lightest_noise));
-			SET_DATA_BYTE(get_line(maps.black, y), x, static_cast<l_uint8>(half_light));
+			SET_DATA_BYTE(get_line(maps.black, y), x, static_cast<l_uint8>(sharp_edge));
 		}
 	}
 }
@@ -143,8 +175,10 @@ void spread_cells(const PixOwner& map, std::int32_t row, HookedVector<std::uint8
 
 ThresholdMaps make_threshold_maps(GreyRows& page, const BinarizationLevels& levels)
 {
-	const PixOwner cells = average_cells(page);
+	const CellLevels cell_levels = measure_cells(page);
+	const PixOwner& cells = cell_levels.average;
 	const PixOwner paper = own(pixCloseGray(cells.get(), widest_stroke, widest_stroke));
+	const PixOwner pattern_depth = find_pattern_depth(paper, cell_levels.darkest);
 	const PixOwner wide_paper = find_wide_paper(paper);
 	const PixOwner ink_depth = find_ink_depth(paper, cells);
 	const PixOwner wide_ink_depth = find_wide_ink_depth(ink_depth);
@@ -160,10 +194,13 @@ ThresholdMaps make_threshold_maps(GreyRows& page, const BinarizationLevels& leve
 		for (l_int32 x = 0; x < pixGetWidth(cells.get()); ++x) {
 			const std::int32_t here = GET_DATA_BYTE(paper_line, x);
 			const std::int32_t usual = choose_usual_threshold(here, get_darkest_paper(wide_paper, x, y), levels);
-			const std::int32_t lightest_ink = choose_threshold(here, usual, GET_DATA_BYTE(depth_line, x), levels);
-			SET_DATA_BYTE(black_line, x, static_cast<l_uint8>(usual));
-			SET_DATA_BYTE(ink_line, x, static_cast<l_uint8>(lightest_ink));
-			SET_DATA_BYTE(limit_line, x, static_cast<l_uint8>(choose_limit(here, get_level(wide_ink_depth, x, y), levels)));
+			const std::int32_t threshold = choose_threshold(here, usual, GET_DATA_BYTE(depth_line, x), levels);
+			const std::int32_t wide_depth = get_level(wide_ink_depth, x, y);
+			const std::int32_t limit = choose_limit(here, wide_depth, levels);
+			const std::int32_t lightest_ink = find_lightest_ink(here, get_level(pattern_depth, x, y, widest_mesh), wide_depth, levels);
+			SET_DATA_BYTE(black_line, x, static_cast<l_uint8>(std::min(usual, lightest_ink)));
+			SET_DATA_BYTE(ink_line, x, static_cast<l_uint8>(std::min(threshold, lightest_ink)));
+			SET_DATA_BYTE(limit_line, x, static_cast<l_uint8>(std::min(limit, lightest_ink)));
 		}
 	}
 	maps.dark = find_dark_ground(cells, find_light_cells(cells, wide_paper), paper, levels.contrast);

@@ -197,6 +197,41 @@ TEST(BinarizedImageTest, TextStandsOutFromDarkGreyGround)
 	}
 }
 
+// A label on white paper
+TEST(BinarizedImageTest, TextStandsOutFromClothDotsAndHatches)
+{
+	constexpr common::PixelBox label{1320, 820, 80, 80};
+	const BasicImage page = make_page().get_image();
+	const BasicImage plain = binarize_plainly(page);
+	const struct
+	{
+		const char* name;
+		bool (*is_dark)(std::int32_t x, std::int32_t y);
+	} patterns[] = {
+		{"cloth", [](std::int32_t x, std::int32_t y) { return (x / 3 + y / 3) % 2 == 0; }},
+		{"dots", [](std::int32_t x, std::int32_t y) { return x % 10 < 4 && y % 10 < 4; }},
+		{"hatches", [](std::int32_t x, std::int32_t y) { return (x + y) % 12 < 3; }},
+	};
+	for (const auto& [name, is_dark] : patterns) {
+		BasicImage printed = page;
+		for (std::int32_t y = label.top; y < label.bottom; ++y)
+			for (std::int32_t x = label.left; x < label.right; ++x)
+				printed.get_row(y)[x] = static_cast<std::uint8_t>(page.get_pixel(x, y) * (is_dark(x, y) ? 130 : 240) / 255);
+		const ocr::BinarizedImage binarized(printed, library(), usual_parameters);
+		EXPECT_LT(count_differences(binarized, plain), common::count_black_pixels(plain) / 5) << name;
+	}
+}
+
+// It has no free place that tells what lies under the text.
+TEST(BinarizedImageTest, DenseGreyTextIsNoPattern)
+{
+	TextPage line(462, 39);
+	line.write({u"東京都庁舎展望室観覧券発売"}, {2, 2}, {.font = "Noto Sans JP", .pixels_per_em = 33});
+	const BasicImage plain = binarize_plainly(line.get_image());
+	const ocr::BinarizedImage binarized(relight(line.get_image(), {.ink = 100}), library(), usual_parameters);
+	EXPECT_LT(count_differences(binarized, plain), common::count_black_pixels(plain) / 10);
+}
+
 TEST(BinarizedImageTest, TakesEveryKindOfSource)
 {
 	BasicImage colours(40, 50, ImageKind::colour, 200, 400);
