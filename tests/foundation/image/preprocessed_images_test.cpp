@@ -278,6 +278,15 @@ TEST(DeskewedImageTest, MakesLinesStraight)
 	}
 }
 
+TEST(DeskewedImageTest, TurnsWhiteTextOnBlackLikeBlackText)
+{
+	for (const double angle : {0.0, 2.0, -3.0}) {
+		const BasicImage page = binarize_plainly(scan(make_page().get_image(), angle));
+		const BasicImage dark_page = common::ImageAsRuns(page).complement().to_basic_image();
+		EXPECT_EQ(ocr::DeskewedImage(dark_page, library()).get_height(), ocr::DeskewedImage(page, library()).get_height()) << angle;
+	}
+}
+
 TEST(DeskewedImageTest, SmallImagesNeedNotBeCertain)
 {
 	TextPage page(700, 500);
