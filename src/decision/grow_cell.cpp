@@ -128,8 +128,11 @@ EarlyStopOCRResultBuilder::AsianCells EarlyStopOCRResultBuilder::create_asian_ce
 void EarlyStopOCRResultBuilder::discount_overlooked_mark(const AsianCell& with_mark, const AsianCell& character)
 {
 	constexpr double factor = 0.8;
-	if (with_mark.has_mark && with_mark.first_blob != -1 && character.character != 0 && character.character == with_mark.character &&
-		character.proba > sure_proba)
+	constexpr double least_room = 0.18; // of a mark and the white before it, in characters; the last dot of 息 takes less
+	if (!with_mark.has_mark || with_mark.first_blob == -1 || character.character == 0 || character.character != with_mark.character)
+		return;
+	const double room = is_vertical() ? with_mark.box->bottom - character.box->bottom : with_mark.box->right - character.box->right;
+	if (character.proba > sure_proba && room >= least_room * width.estimate)
 		input.result.blobs[with_mark.first_blob].local_proba *= factor;
 }
 
