@@ -1,10 +1,12 @@
 #include "segmentation/regions/text_blocks.hpp"
 
+#include "segmentation/regions/character_sizes.hpp"
 #include "segmentation/text_extents.hpp"
 
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <functional>
 #include <map>
 #include <numeric>
 #include <utility>
@@ -105,6 +107,7 @@ public:
 				block.atoms.push_back(atoms[i]);
 		}
 		keep_rows_of_tables(found);
+		mark_large_print(found);
 		return found;
 	}
 
@@ -214,6 +217,61 @@ private:
 				rows.back() = united(rows.back(), extent);
 		}
 		return rows;
+	}
+
+	struct BlockPlace
+	{
+		TextBlock* block;
+		Box box;
+	};
+
+	// The characters of a title stand so far apart that each can be a block, or several. The highest one tells where the title is.
+	void mark_large_print(std::vector<TextBlock>& blocks) const
+	{
+		constexpr double min_size = 1.7;
+		constexpr double max_share = 0.3; // of all atoms; where there are more, the others are pieces of broken characters
+		std::vector<BlockPlace> places;
+		for (TextBlock& block : blocks) {
+			places.push_back({&block, text.atoms[block.atoms.front()].box});
+			for (const std::int32_t atom : block.atoms)
+				places.back().box = united(places.back().box, text.atoms[atom].box);
+		}
+		std::ranges::sort(places, std::greater(), [this](const BlockPlace& place) { return across(place.box).length(); });
+		for (const BlockPlace& place : places) {
+			const TextBlock& block = *place.block;
+			if (!block.is_large_print && !block.may_be_turned && find_character_size(text, block.atoms) >= min_size * character_size)
+				mark_line_of_large_print(place, places);
+		}
+		std::size_t nb_large_atoms = 0;
+		for (const TextBlock& block : blocks)
+			nb_large_atoms += block.is_large_print ? block.atoms.size() : 0;
+		if (static_cast<double>(nb_large_atoms) > max_share * static_cast<double>(atoms.size()))
+			std::ranges::for_each(blocks, [](TextBlock& block) { block.is_large_print = false; });
+	}
+
+	void mark_line_of_large_print(const BlockPlace& first, const std::vector<BlockPlace>& places) const
+	{
+		first.block->is_large_print = true;
+		Box line = first.box;
+		const auto goes_on = [&](const BlockPlace& place) { return !place.block->is_large_print && belongs_to_line(place.box, line); };
+		for (auto next = std::ranges::find_if(places, goes_on); next != places.end(); next = std::ranges::find_if(places, goes_on)) {
+			next->block->is_large_print = true;
+			next->block->may_be_turned = false;
+			line = united(line, next->box);
+		}
+	}
+
+	// A character, a part of one, or more text of the same size. Small print beside a large sign doesn't.
+	bool belongs_to_line(const Box& part, const Box& line) const
+	{
+		constexpr double max_gap = 1.3; // in heights of the line, as the next ones; there may be a blank
+		constexpr double max_shift = 0.2;
+		constexpr double max_length_of_character = 2.0;
+		constexpr double min_height_of_text = 0.6;
+		const double height = across(line).length();
+		const Extent room = {across(line).first - max_shift * height, across(line).last + max_shift * height};
+		return gap(along(part), along(line)) <= max_gap * height && across(part).first >= room.first && across(part).last <= room.last &&
+			(along(part).length() <= max_length_of_character * height || across(part).length() >= min_height_of_text * height);
 	}
 
 	// A number of two digits is a line, however small. A column of fewer than three characters reads the same as lines.

@@ -10,7 +10,8 @@ namespace ocr_asian {
 struct TextBlock
 {
 	AtomList atoms;
-	bool may_be_turned = false; // its characters seem to follow one another across the direction of the page
+	bool may_be_turned = false;  // its characters seem to follow one another across the direction of the page
+	bool is_large_print = false; // or a part of it, such as the dots of a character
 };
 
 // `page` still has the rules and pictures. Lanes that run across the lines or columns of `direction` may be narrow; the others have to
