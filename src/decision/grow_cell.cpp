@@ -290,6 +290,12 @@ bool EarlyStopOCRResultBuilder::is_parted_from_previous(std::int32_t index) cons
 		log("gap between atoms too big, stop");
 		return true;
 	}
+	const Box box = current.atoms.get_box(index);
+	const Box previous = current.atoms.get_box(index - 1);
+	if (is_vertical() && (box.left >= previous.right || box.right <= previous.left)) {
+		log("a mark beside the column, stop");
+		return true;
+	}
 	if (current.atoms[index].word != current.atoms[index - 1].word) {
 		log("atoms do not belong to same word, stop");
 		return true;
