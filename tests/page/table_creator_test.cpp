@@ -170,6 +170,7 @@ TEST(TableCreatorTest, TheTextOfACellStaysTogetherWithoutUprightRules)
 		EXPECT_EQ(read_row({u"name", u"one\ntwo", u"three\nfour\nfive"}, level_rules), u"name/one/two/three/four/five/");
 		EXPECT_EQ(read_row({u"one\ntwo", u"three\nfour", u"five"}, level_rules), u"one/two/three/four/five/");
 		EXPECT_EQ(read_row({u"one\ntwo", u"three\nfour", u"five\nsix"}, level_rules), u"one/three/five/two/four/six/"); // two rows
+		EXPECT_EQ(read_row({u"one\n12", u"two\n34", u"three\n56"}, level_rules), u"one/12/two/34/three/56/");           // price tags
 	}
 }
 
