@@ -187,6 +187,27 @@ TEST(TableCreatorTest, AmongLoneRowsLinesCloseTogetherAreTheTextOfACell)
 	}
 }
 
+// No rule parts the rows, nor is the white between them any wider.
+TEST(TableCreatorTest, ATextThatGoesOnBelowAFullLineStaysInItsCell)
+{
+	constexpr int pitch = 50;
+	std::vector<LineOfText> lines = {
+		{u"name", box_at(230, 320, 112, 28)}, {u"what", box_at(600, 320, 112, 28)}, {u"why", box_at(1400, 320, 84, 28)}};
+	int y = 320 + 2 * pitch;
+	for (const std::u16string_view name : {u"one", u"two", u"three", u"four"}) {
+		lines.push_back({name, box_at(230, y, 100, 28)});
+		for (const int x : {600, 1400}) {
+			lines.push_back({u"long_text", box_at(x, y, 700, 28)});
+			lines.push_back({u"goes_on", box_at(x, y + pitch, 200, 28)});
+		}
+		y += 2 * pitch;
+	}
+	PageOfLines page(lines, {rule({200, 300}, {2150, 300}), rule({200, 370}, {2150, 370}), rule({200, y}, {2150, y})});
+	make_tables(page);
+	const std::u16string text = u"long_text/goes_on/long_text/goes_on/";
+	EXPECT_EQ(get_text_in_order(page), u"name/what/why/one/" + text + u"two/" + text + u"three/" + text + u"four/" + text);
+}
+
 TEST(TableCreatorTest, AHeadingOverTwoColumnsDoesNotJoinThem)
 {
 	const Table table = {
