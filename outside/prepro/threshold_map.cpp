@@ -2,6 +2,7 @@
 
 #include "dark_ground.hpp"
 #include "fill_edges.hpp"
+#include "grey_filters.hpp"
 
 #include <algorithm>
 #include <cstddef>
@@ -67,21 +68,21 @@ CellLevels measure_cells(GreyRows& page)
 PixOwner find_wide_paper(const PixOwner& paper)
 {
 	const PixOwner blocks = own(pixScaleGrayMinMax(paper.get(), block_size, block_size, L_CHOOSE_MAX));
-	return own(pixCloseGray(blocks.get(), widest_solid_area, widest_solid_area));
+	return close_grey(blocks, widest_solid_area, widest_solid_area);
 }
 
 // How much darker than the paper the ink of the neighbourhood is.
 PixOwner find_ink_depth(const PixOwner& paper, const PixOwner& cells)
 {
 	const PixOwner depth = own(pixSubtractGray(nullptr, paper.get(), cells.get()));
-	return own(pixDilateGray(depth.get(), text_neighbourhood, text_neighbourhood));
+	return dilate_grey(depth, text_neighbourhood, text_neighbourhood);
 }
 
 // The same for the text all around
 PixOwner find_wide_ink_depth(const PixOwner& ink_depth)
 {
 	const PixOwner blocks = own(pixScaleGrayMinMax(ink_depth.get(), block_size, block_size, L_CHOOSE_MAX));
-	return own(pixDilateGray(blocks.get(), wide_neighbourhood, wide_neighbourhood));
+	return dilate_grey(blocks, wide_neighbourhood, wide_neighbourhood);
 }
 
 // How much darker than the paper the ground gets everywhere: hardly, but for cloth, dots and hatches under the text.
@@ -89,7 +90,7 @@ PixOwner find_pattern_depth(const PixOwner& paper, const PixOwner& darkest)
 {
 	constexpr l_int32 widest_text = 31; // without any free place, in meshes
 	const PixOwner meshes = own(pixScaleGrayMinMax(darkest.get(), widest_mesh, widest_mesh, L_CHOOSE_MIN));
-	const PixOwner ground = own(pixCloseGray(meshes.get(), widest_text, widest_text));
+	const PixOwner ground = close_grey(meshes, widest_text, widest_text);
 	const PixOwner paper_of_meshes = own(pixScaleGrayMinMax(paper.get(), widest_mesh, widest_mesh, L_CHOOSE_MIN));
 	return own(pixSubtractGray(nullptr, paper_of_meshes.get(), ground.get()));
 }
@@ -202,7 +203,7 @@ ThresholdMaps make_threshold_maps(GreyRows& page, const BinarizationLevels& leve
 {
 	const CellLevels cell_levels = measure_cells(page);
 	const PixOwner& cells = cell_levels.average;
-	const PixOwner paper = own(pixCloseGray(cells.get(), widest_stroke, widest_stroke));
+	const PixOwner paper = close_grey(cells, widest_stroke, widest_stroke);
 	const PixOwner pattern_depth = find_pattern_depth(paper, cell_levels.darkest);
 	const PixOwner wide_paper = find_wide_paper(paper);
 	const PixOwner ink_depth = find_ink_depth(paper, cells);
