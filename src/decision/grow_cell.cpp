@@ -290,9 +290,7 @@ bool EarlyStopOCRResultBuilder::is_parted_from_previous(std::int32_t index) cons
 		log("gap between atoms too big, stop");
 		return true;
 	}
-	const Box box = current.atoms.get_box(index);
-	const Box previous = current.atoms.get_box(index - 1);
-	if (is_vertical() && (box.left >= previous.right || box.right <= previous.left)) {
+	if (current.atoms.is_beside_column(index) || current.atoms.is_beside_column(index - 1)) {
 		log("a mark beside the column, stop");
 		return true;
 	}

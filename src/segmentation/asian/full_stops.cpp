@@ -123,7 +123,7 @@ AtomList take_out_marks_beside(const AtomPool& pool, AtomList& atoms)
 				edges.push_back(character.right);
 		}
 		std::ranges::sort(edges);
-		return !edges.empty() && box.left >= edges[edges.size() * 4 / 5]; // few reach beyond it, with a mark that they touch
+		return !edges.empty() && box.left >= edges[edges.size() * 9 / 10]; // few reach beyond it, with a mark that they touch
 	};
 	const auto is_mark = [&](std::int32_t id) {
 		const Box& box = pool[id].box;
