@@ -6,7 +6,6 @@
 #include <cstdint>
 #include <map>
 #include <optional>
-#include <set>
 #include <vector>
 
 // The lines of a table by the bars around them. Where it has few, the white between its rows and columns takes their place.
@@ -29,8 +28,13 @@ using CellBands = std::map<BarsAround, CellBand>; // by the level bars
 
 CellBands take_lines_between_bars(const PageTableContext& context, TableCandidate& candidate); // the other lines become cells
 
-// The bands whose lines stand in rows without bars between them. Lines of the others that have the same bars around them are one text.
-std::set<BarsAround> find_bands_of_rows(const PageTableContext& context, const TableCandidate& candidate, const CellBands& bands);
+// The bands that hold rows without bars between them, with a cell for each text. Lines of the others that have the same bars around them
+// are one text.
+CellBands find_bands_of_rows(const PageTableContext& context, const TableCandidate& candidate, const CellBands& bands);
+
+std::vector<CellExtent> find_white(std::vector<CellExtent> lines); // that parts them all
+// What is clearly wider than the rest, as the white between rows is than that between the lines of a cell. None when all is alike.
+std::vector<CellExtent> find_wide_white(std::vector<CellExtent> white);
 
 // A line alone at the left of rows belongs to all of them, as a month does to its days.
 bool is_label(const CellBand& band, const BarsAround& columns);

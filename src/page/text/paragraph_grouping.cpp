@@ -178,8 +178,8 @@ void group_lines_in_paragraphs(const StepRun& run)
 	create_zones_from_paragraphs(result, paragraphs);
 	for (const std::int32_t zone : collect_zones_of_lines(result))
 		merge_colinear_lines(result, zone, log);
-	add_separator_bars(result, separators);
 	add_section_bars(result);
+	add_separator_bars(result, separators);
 }
 
 }
