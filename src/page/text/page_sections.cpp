@@ -56,20 +56,22 @@ double find_usual_height(const Boxes& boxes)
 	return common::find_median(std::move(heights));
 }
 
-bool are_level(const Box& a, const Box& b)
+constexpr double same_row = 0.1; // in heights; columns of their own may well begin on nearly the same one
+constexpr double near_row = 0.3;
+
+bool are_level(const Box& a, const Box& b, double max_shift = same_row)
 {
-	constexpr double max_shift = 0.1; // in heights; columns of their own may well begin on nearly the same row
 	const double top = std::abs(a.top - b.top);
 	const double bottom = std::abs(a.bottom - b.bottom);
 	const double middle = std::abs(get_middle(a).y - get_middle(b).y);
 	return std::min({top, bottom, middle}) <= max_shift * std::min(a.height(), b.height());
 }
 
-bool begin_on_one_row(const std::vector<Boxes>& columns)
+bool begin_on_one_row(const std::vector<Boxes>& columns, double max_shift)
 {
 	const Box first = *std::ranges::min_element(columns.front(), {}, &Box::top);
 	return std::ranges::all_of(
-		columns, [&](const Boxes& column) { return are_level(first, *std::ranges::min_element(column, {}, &Box::top)); });
+		columns, [&](const Boxes& column) { return are_level(first, *std::ranges::min_element(column, {}, &Box::top), max_shift); });
 }
 
 // Most of its rows reach its right edge, as running text does.
@@ -144,7 +146,7 @@ public:
 	void divide(const Boxes& boxes, const Box& area)
 	{
 		const std::vector<Boxes> rows = part(boxes, &Box::top, &Box::bottom, 1.0);
-		const double min_white = find_usual_height(boxes);
+		const double min_white = 0.7 * find_usual_height(boxes);
 		bool had_columns = false;
 		for (std::size_t first = 0; first < rows.size();) {
 			const std::size_t end = find_end_of_section(rows, first, min_white);
@@ -210,7 +212,7 @@ private:
 		while (next < rows.size() && next < first + max_lines && count_columns(rows[next], columns) < 2)
 			++next;
 		if (next + 1 >= rows.size() || count_columns(rows[next], columns) < std::ssize(columns) ||
-			!begin_on_one_row(part_columns(rows[next], find_usual_height(rows[next]))))
+			!begin_on_one_row(part_columns(rows[next], find_usual_height(rows[next])), same_row))
 			return false;
 		const Boxes lines = join(std::span(rows).subspan(next, 2));
 		const Box& line = *std::ranges::min_element(rows[next], {}, &Box::top);
@@ -254,7 +256,8 @@ private:
 				continue;
 			const std::vector<Boxes> texts = part_columns(join(rows.subspan(first, end - first)), min_white);
 			const auto has_lines = [](const Boxes& text) { return text.size() > 1; };
-			if (texts.size() < 2 || !begin_on_one_row(texts) || 2 * std::ranges::count_if(texts, has_lines) <= std::ssize(texts) ||
+			if (texts.size() < 2 || !begin_on_one_row(texts, near_row) ||
+				2 * std::ranges::count_if(texts, has_lines) <= std::ssize(texts) ||
 				(end < rows.size() && has_rule_beside(rows[end - 1], rows[end])))
 				return none;
 			for (const Boxes& text : texts) {
