@@ -182,6 +182,23 @@ void clip_to_rule(std::vector<common::RunRow>& rows)
 	}
 }
 
+// The ink of a level rule, which was cut where others cross or end it.
+common::ImageAsRuns bridge_crossings(const BorderSegment& rule)
+{
+	constexpr std::int32_t longest_crossing = 32;
+	common::ImageAsRuns ink = rule.components.get_runs(); // in the columns of the page
+	ink.close_horizontal_gaps(longest_crossing);
+	for (common::RunRow& row : ink.rows) {
+		if (row.empty())
+			continue;
+		if (row.front().first <= rule.box.left + longest_crossing)
+			row.front().first = rule.box.left;
+		if (row.back().last >= rule.box.right - 1 - longest_crossing)
+			row.back().last = rule.box.right - 1;
+	}
+	return ink;
+}
+
 // The rules of one direction. Those that lie in one line, like the pieces of a broken one, share a number.
 struct NumberedRule
 {
@@ -364,7 +381,6 @@ ocr_rnn::TableBorders find_page_rules(const common::ImageAsRuns& page)
 
 void subtract_rules(common::ImageAsRuns& page, const ocr_rnn::TableBorders& rules)
 {
-	constexpr std::int32_t longest_crossing = 32; // where level rules were cut for another one
 	for (const BorderGroup& group : rules) {
 		for (const BorderSegment& rule : group.vertical) {
 			common::ImageAsRuns ink = rule.components.get_runs();
@@ -372,9 +388,7 @@ void subtract_rules(common::ImageAsRuns& page, const ocr_rnn::TableBorders& rule
 			page.subtract(ink, 0, rule.box.top);
 		}
 		for (const BorderSegment& rule : group.horizontal) {
-			common::ImageAsRuns ink = rule.components.get_runs();
-			ink.close_horizontal_gaps(longest_crossing);
-			ink = ink.transposed();
+			common::ImageAsRuns ink = bridge_crossings(rule).transposed();
 			clip_to_rule(ink.rows);
 			page.subtract(ink.transposed(), 0, rule.box.top);
 		}
