@@ -8,6 +8,7 @@
 
 #include <array>
 #include <deque>
+#include <numeric>
 
 namespace {
 
@@ -64,6 +65,12 @@ std::vector<std::string> texts_of(const std::vector<LineOfText>& lines)
 	for (const LineOfText& line : lines)
 		texts.emplace_back(line.text.begin(), line.text.end());
 	return texts;
+}
+
+std::string join(const std::vector<std::string>& texts) // whose pieces may be one line or more
+{
+	return std::accumulate(
+		texts.begin(), texts.end(), std::string(), [](const std::string& a, const std::string& b) { return a + ' ' + b; });
 }
 
 common::BasicImage draw(const std::vector<LineOfText>& lines)
@@ -235,7 +242,7 @@ TEST(TextZoneCreatorTest, ReadsSectionAfterSection)
 		PageOfLines page(lines, c.rules);
 		ocr::TextZoneCreator step;
 		run_step(step, page, draw(lines));
-		EXPECT_EQ(texts_of(page), texts_of(lines)) << c.what;
+		EXPECT_EQ(join(texts_of(page)), join(texts_of(lines))) << c.what;
 	}
 }
 

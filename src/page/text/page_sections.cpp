@@ -241,7 +241,7 @@ private:
 	{
 		constexpr double min_part = 0.6;  // of the widest gap
 		constexpr double min_ratio = 2.0; // to the gaps between lines
-		const std::vector<std::size_t> none = {rows.size()};
+		std::vector<std::size_t> none = {rows.size()};
 		double max_gap = 0.0;
 		for (std::size_t i = 1; i < rows.size(); ++i)
 			max_gap = std::max(max_gap, get_gap(rows[i - 1], rows[i]));

@@ -236,6 +236,7 @@ bool are_lists_of_entries(const BlockLineSet& set, const TableBlock& block)
 	}
 	std::erase_if(columns, [](const auto& column) { return column.empty(); });
 	std::vector<EntryKind> kinds;
+	kinds.reserve(columns.size());
 	for (const std::vector<std::int32_t>& column : columns)
 		kinds.push_back(find_entry_kind(set, column));
 	if (std::ranges::all_of(kinds, [](EntryKind kind) { return kind == EntryKind::text_with_number; }))
