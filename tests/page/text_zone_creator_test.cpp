@@ -219,6 +219,8 @@ TEST(TextZoneCreatorTest, ReadsSectionAfterSection)
 			 .are_sections = false},
 			 Case{.what = "a white band", .gap = band},
 			 Case{.what = "one between columns that begin at different heights", .gap = band, .drop = 15, .are_sections = false},
+			 Case{.what = "a rule below both columns", .gap = 100, .drop = 15, .rules = {rule({200, 900}, {2080, 900})}},
+			 Case{.what = "below one", .gap = 100, .drop = 15, .rules = {rule({200, 900}, {1110, 900})}, .are_sections = false},
 			 Case{.what = "one that a rule crosses", .gap = band, .rules = {rule({1140, 300}, {1140, 1700})}, .are_sections = false},
 		 }) {
 		LineNames names;

@@ -7,6 +7,7 @@
 #include <array>
 #include <cmath>
 #include <cstddef>
+#include <iterator>
 #include <limits>
 #include <numeric>
 #include <span>
@@ -141,7 +142,7 @@ double get_gap(const Boxes& above, const Boxes& below)
 class SectionBars
 {
 public:
-	SectionBars(const Boxes& its_upright_rules, const Box& its_page) : upright_rules(its_upright_rules), page(its_page) {}
+	SectionBars(const Boxes& its_rules, const Box& its_page) : rules(its_rules), page(its_page) {}
 
 	void divide(const Boxes& boxes, const Box& area)
 	{
@@ -164,7 +165,11 @@ public:
 	Boxes bars;
 
 private:
-	static std::vector<Boxes> part_columns(const Boxes& boxes, double min_white) { return part(boxes, &Box::left, &Box::right, min_white); }
+	static std::vector<Boxes> part_columns(const Boxes& boxes, double height)
+	{
+		constexpr double min_white = 0.7; // in heights
+		return part(boxes, &Box::left, &Box::right, min_white * height);
+	}
 
 	// As far as the same white parts columns.
 	std::size_t find_end_of_section(const std::vector<Boxes>& rows, std::size_t first, double height) const
@@ -189,8 +194,20 @@ private:
 	bool begins_section(const std::vector<Boxes>& rows, std::size_t row, const Boxes& columns, bool has_new_column, double height) const
 	{
 		constexpr double max_gap = 3.0; // in heights, before the end of a column
+		if (has_rule_across(unite(rows[row - 1]).bottom, unite(rows[row]).top, columns))
+			return true;
 		return count_columns(rows[row], columns) < 2 &&
 			(has_new_column || get_gap(rows[row - 1], rows[row]) > max_gap * height || is_heading(rows, row, columns, height));
+	}
+
+	// Between the articles of a newspaper, or at the edge of a picture. It reaches from one column into the next.
+	bool has_rule_across(double top, double bottom, const Boxes& columns) const
+	{
+		return std::ranges::any_of(rules, [&](const Box& rule) {
+			const double y = get_middle(rule).y;
+			const auto is_reached = [&](const Box& column) { return common_width(rule, column) > 0; };
+			return rule.width() > rule.height() && y > top && y < bottom && std::ranges::count_if(columns, is_reached) > 1;
+		});
 	}
 
 	static std::ptrdiff_t count_columns(const Boxes& row, const Boxes& columns)
@@ -222,7 +239,8 @@ private:
 	bool has_rule_beside(const Boxes& above, const Boxes& below) const
 	{
 		const Box band = {page.right, unite(below).top, page.left, unite(above).bottom};
-		return std::ranges::any_of(upright_rules, [&](const Box& rule) { return common_height(rule, band) >= band.height(); });
+		return std::ranges::any_of(
+			rules, [&](const Box& rule) { return rule.height() >= rule.width() && common_height(rule, band) >= band.height(); });
 	}
 
 	void divide_section(std::span<const Boxes> rows, const Box& area, double height)
@@ -290,15 +308,15 @@ private:
 		bars.push_back({area.right, y + 1, area.left, y});
 	}
 
-	const Boxes& upright_rules;
+	const Boxes& rules;
 	const Box& page;
 };
 
 }
 
-std::vector<Box> find_section_bars(const std::vector<Box>& boxes, const std::vector<Box>& upright_rules, const Box& page)
+std::vector<Box> find_section_bars(const std::vector<Box>& boxes, const std::vector<Box>& rules, const Box& page)
 {
-	SectionBars sections(upright_rules, page);
+	SectionBars sections(rules, page);
 	if (!boxes.empty())
 		sections.divide(boxes, page);
 	return std::move(sections.bars);
