@@ -120,6 +120,8 @@ TEST(TableBlockTest, ListsOfEntriesAreNoTable)
 	for (const Case& c : {
 			 Case{{u"索引, 12", u"目次, 4, 56", u"本文, 300"}, 0},
 			 Case{{u"うどん", u"650円", u"そば", u"700円"}, 0},
+			 Case{{u"・うどん", u"・そば", u"・カレー"}, 0},
+			 Case{{u"□うどん", u"□そば", u"□カレー"}, 1},
 			 Case{{u"うどん", u"650円", u"700円"}, 1},
 			 Case{{u"国語", u"数学", u"理科", u"社会"}, 1},
 		 }) {
