@@ -41,8 +41,7 @@ TEST(PageRules, LeaveTheTextThatTouchesThem)
 		nb_pixels += page.crop(mark).count_black_pixels();
 		EXPECT_GE(page.crop(mark).count_black_pixels(), size_of_mark * (size_of_mark - 3)) << mark.left << ' ' << mark.top;
 	}
-	constexpr std::int32_t max_dust = 50; // where rules end
-	EXPECT_LE(page.count_black_pixels(), nb_pixels + max_dust);
+	EXPECT_EQ(page.count_black_pixels(), nb_pixels);
 }
 
 }
