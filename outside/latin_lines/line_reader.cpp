@@ -118,6 +118,25 @@ void correct_marks_in_numbers(std::vector<ReadLetter>& letters)
 	}
 }
 
+// AI, IT and API are read as Al, lT and APl where I and l look the same.
+void correct_capitals(std::vector<ReadLetter>& letters)
+{
+	const auto get_letter = [](const ReadLetter& letter) { return letter.readings.front().text.front(); };
+	const auto is_capital = [&](const ReadLetter& letter) { return get_letter(letter) >= 'A' && get_letter(letter) <= 'Z'; };
+	const auto is_small = [&](const ReadLetter& letter) { return get_letter(letter) >= 'a' && get_letter(letter) <= 'z'; };
+	for (auto first = letters.begin(); first != letters.end();) {
+		const auto end = std::find_if(first + 1, letters.end(),
+			[&](const ReadLetter& letter) { return letter.begins_word || (!is_capital(letter) && !is_small(letter)); });
+		const auto is_possible = [&](const ReadLetter& letter) { return is_capital(letter) || get_letter(letter) == 'l'; };
+		if (std::any_of(first, end, is_capital) && std::all_of(first, end, is_possible))
+			std::for_each(first, end, [&](ReadLetter& letter) {
+				if (get_letter(letter) == 'l')
+					letter.readings.front().text = "I";
+			});
+		first = end;
+	}
+}
+
 // Tesseract sees a letter in a rule and in a blot too. Only few letters are a full rectangle.
 bool is_blot(const ReadLetter& letter, Pix* line)
 {
@@ -164,6 +183,7 @@ std::vector<ReadLetter> read_line(tesseract::TessBaseAPI& engine, const PixOwner
 	std::vector<ReadLetter> letters = get_letters(engine, allowed_characters);
 	correct_boxes(letters, ink, bitonal.get());
 	correct_marks_in_numbers(letters);
+	correct_capitals(letters);
 	if (letters.size() == 1 && is_blot(letters.front(), bitonal.get()))
 		return {};
 	for (ReadLetter& letter : letters)

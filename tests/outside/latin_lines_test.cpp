@@ -81,6 +81,17 @@ TEST(LatinLinesTest, TellsPointsFromCommasInNumbers)
 	}
 }
 
+// Whose I looks like a small l
+TEST(LatinLinesTest, ReadsWordsOfCapitals)
+{
+	const LatinLines library(latin_file, words_file);
+	for (const std::u16string_view word : {u"AI", u"IT", u"API"}) {
+		TextPage page(400, 150);
+		page.write({std::u16string(word)}, {50, 50}, {.font = "Noto Sans JP", .pixels_per_em = 42});
+		EXPECT_EQ(library.read(page.make_bitonal()).text, word);
+	}
+}
+
 std::size_t get_used_memory()
 {
 	const struct mallinfo2 memory = mallinfo2();

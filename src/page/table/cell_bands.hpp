@@ -32,6 +32,10 @@ CellBands take_lines_between_bars(const PageTableContext& context, TableCandidat
 // are one text.
 CellBands find_bands_of_rows(const PageTableContext& context, const TableCandidate& candidate, const CellBands& bands);
 
+std::vector<CellExtent> find_white(std::vector<CellExtent> lines); // that parts them all
+// What is clearly wider than the rest, as the white between rows is than that between the lines of a cell. None when all is alike.
+std::vector<CellExtent> find_wide_white(std::vector<CellExtent> white);
+
 // A line alone at the left of rows belongs to all of them, as a month does to its days.
 bool is_label(const CellBand& band, const BarsAround& columns);
 
