@@ -290,6 +290,10 @@ bool EarlyStopOCRResultBuilder::is_parted_from_previous(std::int32_t index) cons
 		log("gap between atoms too big, stop");
 		return true;
 	}
+	if (current.atoms.is_beside_column(index) || current.atoms.is_beside_column(index - 1)) {
+		log("a mark beside the column, stop");
+		return true;
+	}
 	if (current.atoms[index].word != current.atoms[index - 1].word) {
 		log("atoms do not belong to same word, stop");
 		return true;
