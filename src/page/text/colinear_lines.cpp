@@ -137,8 +137,12 @@ std::optional<std::size_t> find_continuing_paragraph(
 std::optional<std::size_t> find_paragraph_behind(const OCRResult& result, const std::vector<Paragraph>& paragraphs, std::size_t own)
 {
 	constexpr std::size_t max_length = 8;
+	constexpr double max_width = 10.0; // in heights: a name with its price is wider
 	const std::vector<std::int32_t>& lines = paragraphs[own].lines;
-	const auto is_long = [&](std::int32_t line) { return result.get_line_text(line).size() > max_length; };
+	const auto is_long = [&](std::int32_t line) {
+		const Box box = result.get_line_coordinates_without_dropcap(line);
+		return result.get_line_text(line).size() > max_length || box.width() > max_width * box.height();
+	};
 	if (std::ranges::any_of(lines, is_long))
 		return {};
 	return find_continuing_paragraph(result, paragraphs, own, [&](std::int32_t line, const Continuation& next) {

@@ -9,6 +9,6 @@ namespace ocr {
 // Bars between the sections of a page, from side to side, and between the columns of each section, which may have sections of their own.
 // `boxes` are those of the lines, tables and pictures. Rows that may as well be those of a table stay whole.
 std::vector<common::Box> find_section_bars(
-	const std::vector<common::Box>& boxes, const std::vector<common::Box>& upright_rules, const common::Box& page);
+	const std::vector<common::Box>& boxes, const std::vector<common::Box>& rules, const common::Box& page);
 
 }

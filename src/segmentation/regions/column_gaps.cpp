@@ -63,6 +63,29 @@ std::vector<Extent> find_white(const std::vector<PlacedAtom>& sorted_atoms)
 	return white;
 }
 
+// How far the ink in the middle of a narrow character lies behind that of both its ends, seen from one side. A Korean ㅓ or ㅏ is straight there.
+std::int32_t measure_hollow(const common::Image& image, bool from_right)
+{
+	const auto find_ink = [&](std::int32_t y) {
+		std::int32_t x = 0;
+		while (x < image.get_width() && image.get_pixel(from_right ? image.get_width() - 1 - x : x, y) == 0)
+			++x;
+		return x;
+	};
+	const std::int32_t height = image.get_height();
+	const std::int32_t margin = height / 20; // ends may be round
+	return find_ink(height / 2) - std::max(find_ink(margin), find_ink(height - 1 - margin));
+}
+
+bool is_bracket(const common::Image& image, double text_size, bool opens)
+{
+	constexpr double min_height = 0.8;  // of the text
+	constexpr double max_width = 0.45;  // of the height
+	constexpr double min_hollow = 0.25; // of the width
+	return image.get_height() >= min_height * text_size && image.get_width() <= max_width * image.get_height() &&
+		measure_hollow(image, opens) >= min_hollow * image.get_width();
+}
+
 class ColumnGaps
 {
 public:
@@ -76,6 +99,7 @@ private:
 
 	bool is_column_gap(std::size_t line, const Extent& gap) const;
 	bool goes_on(std::size_t line, const Extent& gap) const;
+	bool is_within_brackets(std::size_t line, const PlacedAtom& before, const PlacedAtom& behind) const;
 	std::vector<Part> cut(std::size_t line) const;
 
 	const AsianBasicSegmentedText& text;
@@ -173,12 +197,22 @@ bool ColumnGaps::is_column_gap(std::size_t line, const Extent& gap) const
 	return size > always || (size > in_successive_lines && goes_on(line, gap));
 }
 
+// Room to write in: no column ends with an opening bracket, or begins with a closing one.
+bool ColumnGaps::is_within_brackets(std::size_t line, const PlacedAtom& before, const PlacedAtom& behind) const
+{
+	const double text_size = lines[line].text_size;
+	return !is_vertical &&
+		(is_bracket(text.atoms[before.id].image, text_size, true) || is_bracket(text.atoms[behind.id].image, text_size, false));
+}
+
 std::vector<Part> ColumnGaps::cut(std::size_t line) const
 {
 	std::vector<Part> parts;
+	const PlacedAtom* before = nullptr;
 	for (const PlacedAtom& atom : lines[line].atoms) {
 		const bool is_new = parts.empty() || parts.back().nb_rules_before != atom.nb_rules_before ||
-			is_column_gap(line, {parts.back().along.last, atom.along.first});
+			(is_column_gap(line, {parts.back().along.last, atom.along.first}) && !is_within_brackets(line, *before, atom));
+		before = &atom;
 		if (is_new)
 			parts.push_back({.atoms = {}, .along = atom.along, .across = atom.across, .nb_rules_before = atom.nb_rules_before});
 		Part& part = parts.back();

@@ -7,6 +7,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdlib>
+#include <string_view>
 
 namespace ocr {
 
@@ -207,25 +208,31 @@ enum class EntryKind
 	text,
 	number,
 	text_with_number,
+	item, // of a list, with its mark; boxes to tick stand in rows
 	mixed // or no kind of its own
 };
 
 EntryKind find_entry_kind(const BlockLineSet& set, const std::vector<std::int32_t>& column)
 {
-	std::array<std::ptrdiff_t, 3> counts{};
+	constexpr std::u16string_view marks = u"•·・●■◆";
+	std::array<std::ptrdiff_t, 4> counts{};
 	for (const std::int32_t line : column) {
 		const std::u16string text = set.result.get_line_text(set.lines[line].line_id);
 		const bool ends_with_digit = !text.empty() && is_number(std::u16string_view(text).substr(text.size() - 1));
 		EntryKind kind = is_number(text) ? EntryKind::number : EntryKind::text;
 		if (ends_with_digit)
 			kind = has_word(text) ? EntryKind::text_with_number : EntryKind::number;
+		if (has_word(text) && marks.find(text.front()) != std::u16string_view::npos)
+			kind = EntryKind::item;
 		++counts[static_cast<std::size_t>(kind)];
 	}
+	if (3 * counts[static_cast<std::size_t>(EntryKind::item)] >= std::ssize(column)) // some go on below, and have a heading
+		return EntryKind::item;
 	const auto most = std::ranges::max_element(counts);
 	return 3 * *most >= 2 * std::ssize(column) ? static_cast<EntryKind>(most - counts.begin()) : EntryKind::mixed;
 }
 
-// Each has names and their numbers, as the columns of an index or a price list do.
+// Each has items, or names and their numbers, as the columns of an index or a price list do.
 bool are_lists_of_entries(const BlockLineSet& set, const TableBlock& block)
 {
 	std::vector<std::vector<std::int32_t>> columns(block.vertical_separators.size() + 1);
@@ -236,10 +243,12 @@ bool are_lists_of_entries(const BlockLineSet& set, const TableBlock& block)
 	}
 	std::erase_if(columns, [](const auto& column) { return column.empty(); });
 	std::vector<EntryKind> kinds;
+	kinds.reserve(columns.size());
 	for (const std::vector<std::int32_t>& column : columns)
 		kinds.push_back(find_entry_kind(set, column));
-	if (std::ranges::all_of(kinds, [](EntryKind kind) { return kind == EntryKind::text_with_number; }))
-		return kinds.size() > 1;
+	for (const EntryKind whole : {EntryKind::text_with_number, EntryKind::item})
+		if (std::ranges::count(kinds, whole) == std::ssize(kinds))
+			return kinds.size() > 1;
 	if (kinds.size() < 4 || kinds.size() % 2 != 0)
 		return false;
 	for (std::size_t i = 0; i < kinds.size(); ++i)
