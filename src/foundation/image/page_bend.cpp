@@ -174,6 +174,9 @@ double PageBend::get_depth() const
 std::optional<PageBend> find_bend(const Image& page)
 {
 	constexpr double least_clear_depth = 0.002; // of the page's width
+	constexpr double largest_photograph = 1e8;  // in pixels
+	if (static_cast<double>(page.get_width()) * page.get_height() > largest_photograph)
+		return std::nullopt;
 	Strips strips(page);
 	const PageBend::Terms terms = fit(find_slopes(strips));
 	PageBend::Terms bend = terms;
