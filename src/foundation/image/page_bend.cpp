@@ -222,6 +222,9 @@ std::optional<PageBend> find_bend(const Image& page)
 {
 	constexpr double least_clear_depth = 0.002; // of the length of lines
 	constexpr double surely_lines = 0.65;       // clarity; the characters of columns are never as level as that
+	constexpr double largest_photograph = 1e8;  // in pixels
+	if (static_cast<double>(page.get_width()) * page.get_height() > largest_photograph)
+		return std::nullopt;
 	const Slopes lines = find_slopes(Strips(page, false));
 	const Slopes columns = lines.clarity < surely_lines ? find_slopes(Strips(page, true)) : Slopes{};
 	const bool is_vertical = columns.clarity > lines.clarity;
