@@ -184,20 +184,20 @@ private:
 		std::size_t next = first + 1;
 		for (; next < rows.size() && columns.size() > 1; ++next) {
 			Boxes with_row = unite_columns(join(std::array{columns, rows[next]}));
-			if (with_row.size() < 2 || begins_section(rows, next, columns, with_row.size() > columns.size(), height))
+			if (with_row.size() < 2 || begins_section(rows, next, columns, height))
 				break;
 			columns = std::move(with_row);
 		}
 		return next;
 	}
 
-	bool begins_section(const std::vector<Boxes>& rows, std::size_t row, const Boxes& columns, bool has_new_column, double height) const
+	bool begins_section(const std::vector<Boxes>& rows, std::size_t row, const Boxes& columns, double height) const
 	{
 		constexpr double max_gap = 3.0; // in heights, before the end of a column
 		if (has_rule_across(unite(rows[row - 1]).bottom, unite(rows[row]).top, columns))
 			return true;
 		return count_columns(rows[row], columns) < 2 &&
-			(has_new_column || get_gap(rows[row - 1], rows[row]) > max_gap * height || is_heading(rows, row, columns, height));
+			(get_gap(rows[row - 1], rows[row]) > max_gap * height || is_heading(rows, row, columns, height));
 	}
 
 	// Between the articles of a newspaper, or at the edge of a picture. It reaches from one column into the next.

@@ -226,6 +226,8 @@ EntryKind find_entry_kind(const BlockLineSet& set, const std::vector<std::int32_
 			kind = EntryKind::item;
 		++counts[static_cast<std::size_t>(kind)];
 	}
+	if (3 * counts[static_cast<std::size_t>(EntryKind::item)] >= std::ssize(column)) // some go on below, and have a heading
+		return EntryKind::item;
 	const auto most = std::ranges::max_element(counts);
 	return 3 * *most >= 2 * std::ssize(column) ? static_cast<EntryKind>(most - counts.begin()) : EntryKind::mixed;
 }

@@ -116,11 +116,13 @@ TEST(TableBlockTest, ListsOfEntriesAreNoTable)
 	{
 		std::vector<std::u16string_view> columns;
 		std::size_t nb_tables;
+		std::u16string_view next_line{}; // below each of them
 	};
 	for (const Case& c : {
 			 Case{{u"索引, 12", u"目次, 4, 56", u"本文, 300"}, 0},
 			 Case{{u"うどん", u"650円", u"そば", u"700円"}, 0},
 			 Case{{u"・うどん", u"・そば", u"・カレー"}, 0},
+			 Case{{u"・うどん", u"・そば", u"・カレー"}, 0, u"大盛り"},
 			 Case{{u"□うどん", u"□そば", u"□カレー"}, 1},
 			 Case{{u"うどん", u"650円", u"700円"}, 1},
 			 Case{{u"国語", u"数学", u"理科", u"社会"}, 1},
@@ -128,7 +130,8 @@ TEST(TableBlockTest, ListsOfEntriesAreNoTable)
 		std::vector<LineOfText> lines;
 		for (int row = 0; row < 6; ++row)
 			for (std::size_t column = 0; column < c.columns.size(); ++column)
-				lines.push_back({c.columns[column], box_at(200 + 300.0 * static_cast<double>(column), 1000 + 60 * row, 200, 40)});
+				lines.push_back({row % 2 == 0 || c.next_line.empty() ? c.columns[column] : c.next_line,
+					box_at(200 + 300.0 * static_cast<double>(column), 1000 + 60 * row, 200, 40)});
 		EXPECT_EQ(detect(lines).size(), c.nb_tables);
 	}
 }
