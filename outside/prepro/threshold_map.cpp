@@ -165,12 +165,11 @@ PixOwner find_any_dark_ground(const PixOwner& cells, const PixOwner& paper, cons
 		const PixOwner light = find_light_cells(cells, wide_paper, darkest_paper);
 		return find_dark_ground(cells, light, find_light_cells(cells, wide_paper, darkest_text), paper, contrast);
 	};
-	PixOwner middle = find_ground(11, 12);
-	PixOwner dark = find_ground(10, 10);
-	if (!middle || !dark)
-		return middle ? std::move(middle) : std::move(dark);
-	pixOr(dark.get(), dark.get(), middle.get()); // they are the same where both have any
-	return dark;
+	PixOwner ground = find_ground(11, 12);
+	const PixOwner dark = ground ? find_ground(10, 10) : nullptr; // which is a part of what the first search looks at
+	if (dark)
+		pixOr(ground.get(), ground.get(), dark.get()); // both have the same levels
+	return ground;
 }
 
 // The ground must stay free of light noise. Its map becomes one of the lightest noise, which soft strokes still stand out from.
