@@ -152,13 +152,15 @@ DashedRules find_dashed_rules(const AsianBasicSegmentedText& text, double charac
 		const double place = other.dashes.front().across.middle();
 		return rule.along().first - max_gap * rule.step() <= place && place <= rule.along().last + max_gap * rule.step();
 	};
-	for (const auto& [of_direction, across] : {std::pair(&rules.level, &rules.upright), std::pair(&rules.upright, &rules.level)}) {
-		for (DashedRule& rule : *of_direction) {
+	const auto mark_frames = [&](std::vector<DashedRule>& of_direction, const std::vector<DashedRule>& rules_across) {
+		for (DashedRule& rule : of_direction) {
 			const auto nb_met = std::ranges::count_if(
-				*across, [&](const DashedRule& other) { return is_long(other) && reaches(rule, other) && reaches(other, rule); });
+				rules_across, [&](const DashedRule& other) { return is_long(other) && reaches(rule, other) && reaches(other, rule); });
 			rule.is_in_frame = nb_met >= (is_long(rule) ? 1 : 2);
 		}
-	}
+	};
+	mark_frames(rules.level, rules.upright);
+	mark_frames(rules.upright, rules.level);
 	for (std::vector<DashedRule>* const of_direction : {&rules.level, &rules.upright})
 		std::erase_if(*of_direction, [&](const DashedRule& rule) { return !rule.is_in_frame && (!is_long(rule) || rule.nb_texts == 1); });
 	return rules;
