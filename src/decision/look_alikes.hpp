@@ -8,4 +8,7 @@ class BasicOCRResult;
 // alternatives.
 void swap_look_alike_characters(BasicOCRResult& result);
 
+// 〇 is as wide as it is high. A narrow one is the digit, which has no neighbours to tell it where it stands alone in a cell.
+void read_narrow_rings(BasicOCRResult& result);
+
 }

@@ -169,6 +169,19 @@ TEST(LookAlikes, TellASingleStrokeByItsRowAndColumn)
 	}
 }
 
+TEST(LookAlikes, TellARingByItsWidth)
+{
+	for (const double width : {13.0, 22.0}) {
+		ocr::BasicOCRResult result;
+		add_text_zone(result, {u"〇"});
+		const std::int32_t blob = result.get_first_blob(result.get_first_word(0));
+		result.blobs[blob].coordinates = {width, 22, 0, 0};
+		readings::add_alternative(result, blob, u"0", 0.4, -1);
+		ocr::read_narrow_rings(result);
+		EXPECT_EQ(result.get_line_text(0), width < 20 ? u"0" : u"〇");
+	}
+}
+
 TEST(LookAlikes, LeaveANeighbourOfSeveralCharactersAlone)
 {
 	ocr::BasicOCRResult result;

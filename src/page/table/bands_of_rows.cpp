@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <limits>
 #include <numeric>
 #include <set>
 
@@ -78,7 +79,6 @@ std::size_t count_rows(const CellBand& band)
 {
 	constexpr double min_share = 0.8;        // of the rows, which the fullest column has
 	constexpr double min_filled_share = 0.5; // of the cells
-	constexpr double max_shift = 0.25;       // in heights, of most lines in a row
 	std::vector<CellExtent> lines;
 	for (const auto& [columns, cells] : band) {
 		for (const CandidateCell& cell : cells)
@@ -87,20 +87,17 @@ std::size_t count_rows(const CellBand& band)
 	const auto get_middle = [](const CellExtent& line) { return std::midpoint(line.begin, line.end); };
 	std::ranges::sort(lines, {}, get_middle);
 	std::size_t nb_rows = 0;
-	std::size_t nb_level = 0;
-	CellExtent first_of_row;
+	std::int32_t end_of_row = std::numeric_limits<std::int32_t>::min();
 	for (const CellExtent& line : lines) {
-		if (nb_rows == 0 || get_middle(line) >= first_of_row.end) {
-			++nb_rows;
-			first_of_row = line;
-		} else if (get_middle(line) - get_middle(first_of_row) <= max_shift * line.length()) {
-			++nb_level;
-		}
+		if (get_middle(line) < end_of_row)
+			continue;
+		++nb_rows;
+		end_of_row = line.end;
 	}
 	const auto rows = static_cast<double>(nb_rows);
 	const bool are_rows = static_cast<double>(count_lines(band)) >= min_share * rows &&
 		static_cast<double>(lines.size()) >= min_filled_share * rows * static_cast<double>(band.size());
-	return are_rows && band.size() > 1 && 2 * nb_level >= lines.size() - nb_rows ? nb_rows : 0;
+	return are_rows && band.size() > 1 ? nb_rows : 0;
 }
 
 // A heading, the rows below it and their sum need no more bars.

@@ -49,7 +49,8 @@ struct PlacedLine
 	BarsAround columns;
 	const std::vector<CandidateCell>* cell; // of its column, from the top
 	std::size_t place;
-	bool is_label; // in the first column
+	std::int32_t column_length; // that of its longest line
+	bool is_label;              // in the first column
 };
 
 enum class Beginning
@@ -68,12 +69,11 @@ Beginning tell_beginning(const OCRResult& result, const PlacedLine& placed)
 		return new_text;
 	const CandidateCell& above = (*placed.cell)[placed.place - 1];
 	const std::int32_t height = line.rows.length();
-	const std::int32_t length = find_longest(*placed.cell).columns.length();
-	const std::int32_t room = length - above.columns.length();
+	const std::int32_t room = placed.column_length - above.columns.length();
 	if (line.rows.begin - above.rows.end > height || room >= measure_first_word(result, line) ||
 		ends_text(result.get_line_text(above.lines.back())))
 		return new_text;
-	if (room < 2 * height && length >= min_length * height)
+	if (room < 2 * height && placed.column_length >= min_length * height)
 		return goes_on;
 	return placed.is_label ? new_text : unknown;
 }
@@ -113,8 +113,9 @@ std::vector<PlacedLine> list_lines(const CellBand& band)
 {
 	std::vector<PlacedLine> lines;
 	for (const auto& [columns, cell] : band) {
+		const std::int32_t length = find_longest(cell).columns.length();
 		for (std::size_t i = 0; i < cell.size(); ++i)
-			lines.push_back({columns, &cell, i, &cell == &band.begin()->second});
+			lines.push_back({columns, &cell, i, length, &cell == &band.begin()->second});
 	}
 	std::ranges::stable_sort(lines, {}, [](const PlacedLine& line) { return get_middle(line.get()); });
 	return lines;
@@ -166,7 +167,7 @@ std::vector<RowOfTexts> find_rows(const OCRResult& result, const CellBand& colum
 	std::vector<RowOfTexts> rows(white.size() + 1);
 	for (const PlacedLine& line : list_lines(columns)) {
 		const auto is_above = [&](const CellExtent& gap) { return gap.end <= get_middle(line.get()); };
-		RowOfTexts& row = rows[static_cast<std::size_t>(std::ranges::count_if(white, is_above))];
+		RowOfTexts& row = rows[static_cast<std::size_t>(std::ranges::partition_point(white, is_above) - white.begin())];
 		if (std::ranges::find(row.columns, line.columns) != row.columns.end())
 			continue;
 		row.columns.push_back(line.columns);

@@ -61,15 +61,24 @@ struct Bend
 	const common::PageBend& bend;
 
 	double get_scale() const { return 1.0; }
-	Point operator()(const Point& point) const { return {point.x, bend.find_height(point.x, point.y)}; }
+	Point operator()(const Point& point) const { return bend.find_place(point); }
 
 	Box operator()(const Box& box) const // around the bent one
 	{
 		constexpr double step = 50.0; // pixels
-		Box bent = {box.right, bend.find_height(box.right, box.bottom), box.left, bend.find_height(box.right, box.top)};
+		const Point corner = (*this)(Point{box.right, box.bottom});
+		Box bent = {corner.x, corner.y, corner.x, corner.y};
+		const auto add = [&](double x, double y) {
+			const Point point = (*this)(Point{x, y});
+			bent = united(bent, Box{point.x, point.y, point.x, point.y});
+		};
 		for (double x = box.left; x < box.right; x += step) {
-			bent.top = std::min(bent.top, bend.find_height(x, box.top));
-			bent.bottom = std::max(bent.bottom, bend.find_height(x, box.bottom));
+			add(x, box.top);
+			add(x, box.bottom);
+		}
+		for (double y = box.top; y < box.bottom; y += step) {
+			add(box.left, y);
+			add(box.right, y);
 		}
 		return bent;
 	}
@@ -80,7 +89,7 @@ struct Unbend
 {
 	const common::PageBend& bend;
 
-	Point operator()(const Point& point) const { return {point.x, bend.find_straight_height(point.x, point.y)}; }
+	Point operator()(const Point& point) const { return bend.find_straight_place(point); }
 };
 
 Unbend invert(const Bend& bend)

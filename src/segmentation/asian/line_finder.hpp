@@ -32,6 +32,7 @@ public:
 		std::shared_ptr<const common::FastPowerFunction> power_function, common::LanguageTag text_language, common::CancelCheck check);
 
 	bool chooses_direction() const { return settings.force_text_direction == common::TextDirection::unknown; }
+	bool is_korean() const { return language == common::LanguageTag::KOREAN; }
 	bool prints_zones() const { return settings.print_lines_or_not || settings.print_columns; }
 
 	// All atoms, with debug files. The clusters tell the direction of the text, then the lines are taken out of them.

@@ -106,6 +106,8 @@ void straighten_slanted_type(common::Pool<AsianBasicSegmentedAtom>& atoms, std::
 		const Stretch stretch = find_slanted_stretch(parts, slant);
 		if (stretch.gain > slanted.gain)
 			slanted = stretch;
+		if (slanted.gain < 0.3 * min_gain * box.height()) // upright type, which most lines are
+			return;
 	}
 	if (slanted.gain < min_gain * box.height())
 		return;

@@ -15,7 +15,7 @@ constexpr double max_size = 512.0;
 
 }
 
-double find_usual_size(std::vector<double> sizes)
+double find_usual_size(std::vector<double> sizes, double share)
 {
 	std::erase_if(sizes, [](double size) { return size <= min_size || size > max_size; });
 	std::ranges::sort(sizes);
@@ -23,10 +23,20 @@ double find_usual_size(std::vector<double> sizes)
 	double sum_so_far = 0.0;
 	for (const double size : sizes) {
 		sum_so_far += size;
-		if (2.0 * sum_so_far >= sum)
+		if (sum_so_far >= share * sum)
 			return size;
 	}
 	return min_size;
+}
+
+double find_syllable_size(const AsianBasicSegmentedText& text, const AtomList& atoms)
+{
+	constexpr double share_of_smaller_parts = 0.7;
+	constexpr double max_ratio = 1.4; // to the usual part; what is larger yet is large print
+	std::vector<double> sizes;
+	for (const std::int32_t atom : atoms)
+		sizes.push_back(std::max(text.atoms[atom].box.width(), text.atoms[atom].box.height()));
+	return std::clamp(find_usual_size(std::move(sizes), share_of_smaller_parts), text.character_size, max_ratio * text.character_size);
 }
 
 // Characters that touch one another pass for one as long as a word. Its shorter side still is as long as a character.

@@ -144,13 +144,12 @@ Trace trimmed(const Trace& trace, const ImageAsRuns& page, double character_size
 }
 
 // Strokes of characters in a row have others above and below them, a rule has white on one side at least.
-bool is_part_of_rule(const Trace& trace, const ImageAsRuns& page, double character_size)
+bool is_beside_white(const Trace& trace, const ImageAsRuns& page, double character_size)
 {
 	constexpr double max_density = 0.08;
 	constexpr double max_density_of_other_side = 0.35; // where text touches it
 	const Surroundings surroundings = look_beside(trace, page, character_size);
-	return surroundings.emptier_side <= max_density && surroundings.other_side <= max_density_of_other_side &&
-		std::ranges::any_of(trace, [&](const Piece& piece) { return is_long(piece, character_size); });
+	return surroundings.emptier_side <= max_density && surroundings.other_side <= max_density_of_other_side;
 }
 
 bool is_rule(const Trace& trace, const ImageAsRuns& page, double character_size)
@@ -158,7 +157,8 @@ bool is_rule(const Trace& trace, const ImageAsRuns& page, double character_size)
 	constexpr double min_length = 5.0; // in characters
 	constexpr double min_share = 0.5;  // of its length has ink
 	return !trace.empty() && get_length(trace) >= min_length * character_size && get_inked_length(trace) >= min_share * get_length(trace) &&
-		is_part_of_rule(trace, page, character_size);
+		std::ranges::any_of(trace, [=](const Piece& piece) { return is_long(piece, character_size); }) &&
+		is_beside_white(trace, page, character_size);
 }
 
 // Takes off what goes on beyond a rule that was found, but is none.
@@ -166,9 +166,13 @@ Trace without_text(const Trace& trace, const ImageAsRuns& page, double character
 {
 	auto begin = std::ranges::find_if(trace, is_found_rule);
 	auto end = std::find_if(trace.rbegin(), trace.rend(), is_found_rule).base();
-	if (is_part_of_rule({trace.begin(), begin}, page, character_size))
+	const auto goes_on = [&](const Trace& part) {
+		constexpr double min_length = 1.6; // of the ink, in characters
+		return get_inked_length(part) >= min_length * character_size && is_beside_white(part, page, character_size);
+	};
+	if (goes_on({trace.begin(), begin}))
 		begin = trace.begin();
-	if (is_part_of_rule({end, trace.end()}, page, character_size))
+	if (goes_on({end, trace.end()}))
 		end = trace.end();
 	return {begin, end};
 }

@@ -80,7 +80,7 @@ TEST(TurnBackToPage, MovesAllThatLiesOnThePage)
 
 TEST(BendBackToPage, PutsBoxesAroundWhatTheyHold)
 {
-	const common::PageBend bend(1030, 1030, {0.02, 0.1, 0.0, 0.0, 0.0, 0.03, 0.0, 0.0});
+	const common::PageBend bend(1030, 1030, false, {0.02, 0.1, 0.0, 0.0, 0.0, 0.03, 0.0, 0.0});
 	const auto result = make_result({900, 240, 100, 200}, {800, 220});
 	ocr::bend_back_to_page(*result, bend);
 	EXPECT_EQ(result->get_page_coordinates(0), (Box{1030, 1030, 0, 0}));
@@ -88,12 +88,12 @@ TEST(BendBackToPage, PutsBoxesAroundWhatTheyHold)
 	EXPECT_EQ(line.left, 100);
 	EXPECT_EQ(line.right, 900);
 	for (const double x : {100.0, 350.0, 500.0, 700.0, 900.0}) {
-		EXPECT_LE(line.top, bend.find_height(x, 200) + 0.5);
-		EXPECT_GE(line.bottom, bend.find_height(x, 240) - 0.5);
+		EXPECT_LE(line.top, bend.find_place({x, 200}).y + 0.5);
+		EXPECT_GE(line.bottom, bend.find_place({x, 240}).y - 0.5);
 	}
 	EXPECT_LT(line.height(), 80);
 	const common::BasicPoint<std::int32_t> ink = result->get_straight_line(0).end_point;
-	EXPECT_NEAR(ink.y, bend.find_height(800, 220), 0.6);
+	EXPECT_NEAR(ink.y, bend.find_place({800, 220}).y, 0.6);
 	EXPECT_NE(result->get_line_image(0)->get_pixel(ink.x - 100, ink.y - common::to_int32(line.top)), 0U);
 }
 
