@@ -284,6 +284,17 @@ TEST(ReadPages, TextAndMarksOfEachLanguage)
 	}
 }
 
+TEST(ReadPages, FlatStrokesThatTouchAreNoLineBelowAWord)
+{
+	test_support::TextPage page(1600, 400);
+	page.write({u"텍스트 상자의 콘트롤을 선택합니다. 텍스트 방향으로", u"본문에 있는 텍스트의 순서를 텍스트에 관한"}, {100, 100},
+		{.font = "Nanum Gothic", .pixels_per_em = 42});
+	const Engine engine = load_engine("ko");
+	const Result result(asian_create_ocr_result());
+	ASSERT_EQ(read(engine, result, test_support::scan(page.get_image(), 0.0, 1.0)), ASIAN_OK) << asian_get_last_error(engine.get());
+	EXPECT_EQ(get_text(result), u"텍스트상자의콘트롤을선택합니다.텍스트방향으로본문에있는텍스트의순서를텍스트에관한"); // not 텍人드
+}
+
 TEST(ReadPages, LatinWordsInAsianTextKeepTheirBlanks)
 {
 	const std::pair<TextFlow, common::BasicPoint<std::int32_t>> pages[] = {{TextFlow::lines, {80, 80}}, {TextFlow::columns, {1120, 80}}};
