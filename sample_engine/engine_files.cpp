@@ -76,7 +76,7 @@ std::shared_ptr<ocr::SingleCharRecognizer> make_fitted_recognizer(const Language
 // Our own recogniser and the external one, which errs in other places.
 std::shared_ptr<ocr::SingleCharRecognizer> make_recognizer_pair(const Language& language)
 {
-	constexpr std::int32_t nb_alternates = 8;
+	constexpr std::int32_t nb_alternates = 12; // a dot has as many look-alikes, and the last one may be the full stop
 	constexpr double max_proba_ratio = 1000.0;
 	auto external = std::make_shared<ocr::KalvaneSingleCharRecognizer>();
 	external->dico_filename = "shapes.dic";

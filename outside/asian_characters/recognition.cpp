@@ -10,7 +10,6 @@
 #include <exception>
 #include <filesystem>
 #include <fstream>
-#include <iterator>
 #include <new>
 #include <optional>
 #include <span>
@@ -36,8 +35,10 @@ constexpr std::int32_t no_dictionary = 2;
 
 std::optional<ShapeDictionary> read_dictionary(const std::filesystem::path& path)
 {
-	std::ifstream file(path, std::ios::binary);
-	const std::vector<std::uint8_t> content(std::istreambuf_iterator<char>(file), {});
+	std::error_code error;
+	const std::uintmax_t size = std::filesystem::file_size(path, error);
+	std::vector<std::uint8_t> content(error ? 0 : size);
+	std::ifstream(path, std::ios::binary).read(reinterpret_cast<char*>(content.data()), static_cast<std::streamsize>(content.size()));
 	return ShapeDictionary::read(content);
 }
 
