@@ -173,6 +173,11 @@ PixOwner find_any_dark_ground(const PixOwner& cells, const PixOwner& paper, cons
 	const PixOwner dark = ground ? find_ground(10, 10) : nullptr; // which is a part of what the first search looks at
 	if (dark)
 		pixOr(ground.get(), ground.get(), dark.get()); // both have the same levels
+	l_int32 is_empty = 0;
+	if (ground)
+		pixZero(ground.get(), &is_empty);
+	if (is_empty != 0)
+		ground.reset();
 	return ground;
 }
 
