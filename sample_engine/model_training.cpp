@@ -1,6 +1,6 @@
 #include "sample_engine/model_training.hpp"
 
-#include "recognition/wide_vectors.hpp"
+#include "foundation/util/wide_vectors.hpp"
 #include "sample_engine/look_alikes.hpp"
 #include "sample_engine/parallel.hpp"
 

@@ -1,6 +1,6 @@
 #include "glyph_shape.hpp"
 
-#include "recognition/wide_vectors.hpp"
+#include "foundation/util/wide_vectors.hpp"
 
 #include <algorithm>
 #include <bit>

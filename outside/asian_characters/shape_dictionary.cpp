@@ -2,7 +2,7 @@
 
 #include "checksum.hpp"
 #include "foundation/util/low_values.hpp"
-#include "recognition/wide_vectors.hpp"
+#include "foundation/util/wide_vectors.hpp"
 
 #include <algorithm>
 #include <cstdlib>

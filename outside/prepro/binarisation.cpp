@@ -1,7 +1,7 @@
 #include "binarisation.hpp"
 
+#include "foundation/util/wide_vectors.hpp"
 #include "page_quality.hpp"
-#include "recognition/wide_vectors.hpp"
 #include "smooth_rows.hpp"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "grey_filters.hpp"
 
+#include "foundation/util/wide_vectors.hpp"
 #include "hooked_memory.hpp"
-#include "recognition/wide_vectors.hpp"
 
 #include <algorithm>
 #include <cstddef>

@@ -1,6 +1,6 @@
 #include "recognition/dictionaries/accurate_distance.hpp"
 
-#include "recognition/wide_vectors.hpp"
+#include "foundation/util/wide_vectors.hpp"
 
 #include <algorithm>
 #include <array>
