@@ -152,6 +152,16 @@ TEST(Cells, FullStopCloseBehindACharacterIsReadApart)
 	}
 }
 
+TEST(Cells, ColonOfAColumnIsNoTwoFullStops)
+{
+	Page page(TextDirection::vertical);
+	page.add_line({{{100, 106}, {114, 120}}});
+	Reader reader({{20, {{u":"}}}, {6, {{u"."}}}});
+	Read read;
+	ocr::EarlyStopOCRResultBuilder(read.make_input(page, reader)).build_result();
+	EXPECT_EQ(readings_of_word(read.result, 0), Readings{u":"});
+}
+
 // What reaches less far beyond the character belongs to it, as the last dot of 息 does.
 TEST(Cells, WithAnOverlookedFullStopCountLess)
 {

@@ -169,16 +169,25 @@ TEST(LookAlikes, TellASingleStrokeByItsRowAndColumn)
 	}
 }
 
-TEST(LookAlikes, TellARingByItsWidth)
+TEST(LookAlikes, TellRingsByTheirWidthAndNeighbours)
 {
-	for (const double width : {13.0, 22.0}) {
+	struct Case
+	{
+		std::u16string text;
+		double width = 0.0;
+		std::u16string expected;
+	};
+	for (const Case& test : {Case{u"〇", 13, u"0"}, Case{u"〇", 22, u"○"}, Case{u"〇大企業", 22, u"○大企業"},
+			 Case{u"二〇〇七", 22, u"二〇〇七"}, Case{u"〇三", 22, u"〇三"}}) {
 		ocr::BasicOCRResult result;
-		add_text_zone(result, {u"〇"});
-		const std::int32_t blob = result.get_first_blob(result.get_first_word(0));
-		result.blobs[blob].coordinates = {width, 22, 0, 0};
-		readings::add_alternative(result, blob, u"0", 0.4, -1);
-		ocr::read_narrow_rings(result);
-		EXPECT_EQ(result.get_line_text(0), width < 20 ? u"0" : u"〇");
+		add_text_zone(result, {test.text});
+		for (const std::int32_t blob : result.blobs_of(result.get_first_word(0)).to_vector()) {
+			result.blobs[blob].coordinates = {test.width, 22, 0, 0};
+			if (test.text.size() == 1)
+				readings::add_alternative(result, blob, u"0", 0.4, -1);
+		}
+		ocr::read_rings(result);
+		EXPECT_EQ(result.get_line_text(0), test.expected);
 	}
 }
 

@@ -278,6 +278,7 @@ TEST(TextZoneCreatorTest, ReadsShortTextsSideBySideOneAfterTheOther)
 	for (const Case& c : {
 			 Case{"lists on a slide", {5}, 60, 1140},
 			 Case{"cards", {4, 3, 5}, 24, 1000},
+			 Case{"cards whose lines stand far apart", {4, 3, 5}, 50, 1000},
 			 Case{"on a page that is tilted a little", {4, 3, 5}, 24, 1100, 0.0139},
 		 }) {
 		LineNames names;
@@ -305,6 +306,29 @@ TEST(TextZoneCreatorTest, ReadsShortTextsSideBySideOneAfterTheOther)
 		run_step(step, page, draw(lines));
 		EXPECT_EQ(texts_of(page), texts_of(lines)) << c.what;
 	}
+}
+
+// The sides of their frames stand in line, as do the rules below their headings.
+TEST(TextZoneCreatorTest, ReadsFramedPanelsRowAfterRow)
+{
+	LineNames names;
+	std::vector<LineOfText> lines;
+	std::vector<common::StraightLine> rules;
+	for (const int top : {300, 980}) {
+		for (const int left : {200, 1200}) {
+			for (const int y : {top, top + 100, top + 660})
+				rules.push_back(rule({left, y}, {left + 960, y}));
+			for (const int x : {left, left + 960})
+				rules.push_back(rule({x, top}, {x, top + 660}));
+			lines.push_back({names.next(), box_at(left + 40, top + 20, 400, 1.6 * em)});
+			for (int i = 0; i < 5; ++i)
+				lines.push_back({names.next(), box_at(left + 40, top + 130 + 100 * i, 600 + 90 * (i % 3), em)});
+		}
+	}
+	PageOfLines page(lines, rules);
+	ocr::TextZoneCreator step;
+	run_step(step, page, draw(lines));
+	EXPECT_EQ(texts_of(page), texts_of(lines));
 }
 
 TEST(TextZoneCreatorTest, ReadsTiersOfVerticalText)

@@ -209,13 +209,13 @@ void join_gutters(const common::BasicImage& page, Direction direction, std::vect
 	join_lanes(page, direction, LaneKind::gutter, gutters);
 }
 
-void join_bars(const common::BasicImage& page, Direction direction, std::vector<PixelBox>& bars)
+void join_bars(const common::BasicImage& page, std::vector<PixelBox>& bars)
 {
 	std::vector<Gutter> lanes;
 	lanes.reserve(bars.size());
 	for (const PixelBox& bar : bars)
 		lanes.push_back({bar});
-	join_lanes(page, direction, LaneKind::bar, lanes);
+	join_lanes(page, Direction::downwards, LaneKind::bar, lanes);
 	bars.clear();
 	for (const Gutter& lane : lanes)
 		bars.push_back(lane.front());

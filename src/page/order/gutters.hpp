@@ -21,6 +21,6 @@ enum class Direction
 
 // Makes one of those that lead to one another over white.
 void join_gutters(const common::BasicImage& page, Direction direction, std::vector<Gutter>& gutters);
-void join_bars(const common::BasicImage& page, Direction direction, std::vector<PixelBox>& bars);
+void join_bars(const common::BasicImage& page, std::vector<PixelBox>& bars);
 
 }

@@ -109,8 +109,7 @@ ZoneOrderer::ZoneOrderer(const common::Image& its_page, std::int32_t orientation
 	}
 	join_gutters(*page, Direction::downwards, vertical_gutters);
 	join_gutters(*page, Direction::rightwards, horizontal_gutters);
-	join_bars(*page, Direction::downwards, vertical_bars);
-	join_bars(*page, Direction::rightwards, horizontal_bars);
+	join_bars(*page, vertical_bars); // level ones in one line may belong to frames side by side
 }
 
 ZoneOrderer::~ZoneOrderer() = default;

@@ -13,15 +13,10 @@ namespace ocr {
 
 namespace {
 
-void sort_from_top(std::vector<CandidateCell>& cells)
-{
-	std::ranges::stable_sort(cells, {}, [](const CandidateCell& cell) { return cell.rows.begin; });
-}
-
 // Specks and what else was read on top of a text belong to it.
 void unite_overlapping(std::vector<CandidateCell>& cells)
 {
-	sort_from_top(cells);
+	std::ranges::stable_sort(cells, {}, [](const CandidateCell& cell) { return cell.rows.begin; });
 	for (std::size_t i = 0; i < cells.size(); ++i) {
 		for (std::size_t other = i + 1; other < cells.size() && cells[other].rows.begin < cells[i].rows.end;) {
 			if (!overlap(cells[i].get_box(), cells[other].get_box())) {
@@ -35,32 +30,6 @@ void unite_overlapping(std::vector<CandidateCell>& cells)
 			}
 			cells.erase(cells.begin() + static_cast<std::ptrdiff_t>(other));
 			other = i + 1; // for this one has grown
-		}
-	}
-}
-
-// Ends the one where the other begins, when they share no more than a third of the smaller one.
-bool part_slight_overlap(CellExtent& a, CellExtent& b)
-{
-	constexpr std::int32_t min_ratio = 3;
-	CellExtent& first = a.begin <= b.begin ? a : b;
-	CellExtent& second = a.begin <= b.begin ? b : a;
-	if (first.end >= second.end || min_ratio * (first.end - second.begin) > std::min(first.length(), second.length()))
-		return false;
-	first.end = second.begin = std::midpoint(second.begin, first.end);
-	return true;
-}
-
-// Where no bars keep lines apart, those of unequal height may reach into one another.
-void part_overlapping_lines(std::vector<CandidateCell>& cells)
-{
-	sort_from_top(cells);
-	std::vector<std::int32_t> tops; // before any is parted
-	std::ranges::transform(cells, std::back_inserter(tops), [](const CandidateCell& cell) { return cell.rows.begin; });
-	for (std::size_t i = 0; i < cells.size(); ++i) {
-		for (std::size_t other = i + 1; other < cells.size() && tops[other] < cells[i].rows.end; ++other) {
-			if (overlap(cells[i].get_box(), cells[other].get_box()) && !part_slight_overlap(cells[i].rows, cells[other].rows))
-				part_slight_overlap(cells[i].columns, cells[other].columns);
 		}
 	}
 }
@@ -195,7 +164,6 @@ void add_ruled_cells(const std::vector<RuledText>& texts, std::vector<CandidateC
 			ruled_cells.push_back(text.cell);
 	}
 	cells.insert(cells.end(), lines.begin(), lines.end());
-	part_overlapping_lines(cells);
 	unite_overlapping(cells);
 	cells.insert(cells.end(), ruled_cells.begin(), ruled_cells.end());
 }

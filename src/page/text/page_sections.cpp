@@ -250,20 +250,61 @@ private:
 
 	void divide_section(std::span<const Boxes> rows, const Box& area, double height)
 	{
+		const std::vector<Boxes> columns = part_columns(join(rows), height);
 		std::size_t first = 0;
-		for (const std::size_t end : find_ends_of_texts(rows, height)) {
+		for (const std::size_t end : find_ends_of_texts(rows, columns)) {
 			if (first > 0)
 				add_level_bar(rows[first - 1], rows[first], area);
-			divide_columns(part_columns(join(rows.subspan(first, end - first)), height), area);
+			divide_columns(list_texts(rows.subspan(first, end - first), columns), area);
 			first = end;
 		}
 	}
 
-	// Short texts that stand in rows begin side by side, and have more white below all of them than between their lines.
-	std::vector<std::size_t> find_ends_of_texts(std::span<const Boxes> rows, double height) const
+	// What each column has in these rows.
+	static std::vector<Boxes> list_texts(std::span<const Boxes> rows, const std::vector<Boxes>& columns)
+	{
+		std::vector<Boxes> texts;
+		for (const Boxes& column : columns) {
+			Boxes text = join(rows);
+			std::erase_if(text, [whole = unite(column)](const Box& box) { return common_width(box, whole) <= 0; });
+			if (!text.empty())
+				texts.push_back(std::move(text));
+		}
+		return texts;
+	}
+
+	std::vector<std::size_t> find_ends_of_texts(std::span<const Boxes> rows, const std::vector<Boxes>& columns) const
+	{
+		std::vector<std::size_t> ends;
+		for (std::size_t end = 1; end < rows.size(); ++end)
+			if (has_frames_between(rows[end - 1], rows[end], columns))
+				ends.push_back(end);
+		if (ends.empty())
+			return find_ends_of_short_texts(rows, columns);
+		ends.push_back(rows.size());
+		return ends;
+	}
+
+	// All columns have the lower side of a frame there, and the upper one of the next.
+	bool has_frames_between(const Boxes& above, const Boxes& below, const std::vector<Boxes>& columns) const
+	{
+		constexpr std::ptrdiff_t min_rules = 2;
+		const double top = unite(above).bottom;
+		const double bottom = unite(below).top;
+		return std::ranges::all_of(columns, [&](const Boxes& column) {
+			const auto is_side = [&, text = unite(column)](const Box& rule) {
+				const double y = get_middle(rule).y;
+				return rule.left <= text.left && rule.right >= text.right && y > top && y < bottom;
+			};
+			return std::ranges::count_if(rules, is_side) >= min_rules;
+		});
+	}
+
+	// They stand in rows, begin side by side, and have more white below all of them than between their lines.
+	std::vector<std::size_t> find_ends_of_short_texts(std::span<const Boxes> rows, const std::vector<Boxes>& columns) const
 	{
 		constexpr double min_part = 0.6;  // of the widest gap
-		constexpr double min_ratio = 2.0; // to the gaps between lines
+		constexpr double min_ratio = 1.5; // to the gaps between lines
 		std::vector<std::size_t> none = {rows.size()};
 		double max_gap = 0.0;
 		for (std::size_t i = 1; i < rows.size(); ++i)
@@ -273,7 +314,7 @@ private:
 		for (std::size_t first = 0, end = 1; end <= rows.size(); ++end) {
 			if (end < rows.size() && get_gap(rows[end - 1], rows[end]) < min_part * max_gap)
 				continue;
-			const std::vector<Boxes> texts = part_columns(join(rows.subspan(first, end - first)), height);
+			const std::vector<Boxes> texts = list_texts(rows.subspan(first, end - first), columns);
 			const auto has_lines = [](const Boxes& text) { return text.size() > 1; };
 			if (texts.size() < 2 || !begin_on_one_row(texts, near_row) || std::ranges::none_of(texts, has_lines) ||
 				(end < rows.size() && has_rule_between(rows[end - 1], rows[end])))

@@ -22,7 +22,7 @@ struct Part
 	std::int32_t atom;
 	common::ImageAsRuns image;
 	double distance; // from the middle of the line down to the first row
-	double uprightness;
+	double uprightness = 0.0;
 };
 
 // Columns by which a row moves to the right.
@@ -31,28 +31,32 @@ std::int32_t get_shift(double distance, double slant)
 	return static_cast<std::int32_t>(std::lround(slant * distance));
 }
 
+// Calls `use` with the row and the place of each run when the part is set upright.
+void visit_upright_runs(const Part& part, double slant, const auto& use)
+{
+	const std::int32_t first_shift = get_shift(part.distance, slant);
+	for (std::size_t y = 0; y < part.image.rows.size(); ++y) {
+		const std::int32_t shift = get_shift(part.distance + static_cast<double>(y), slant) - first_shift;
+		for (const common::Run& run : part.image.rows[y])
+			use(y, common::Run{run.first + shift, run.last + shift});
+	}
+}
+
 common::ImageAsRuns set_upright(const Part& part, double slant)
 {
 	common::ImageAsRuns upright(part.image.get_width() + part.image.get_height(), part.image.get_height());
-	for (std::size_t y = 0; y < upright.rows.size(); ++y) {
-		upright.rows[y] = part.image.rows[y];
-		const std::int32_t shift = get_shift(part.distance + static_cast<double>(y), slant) - get_shift(part.distance, slant);
-		for (common::Run& run : upright.rows[y])
-			run = {run.first + shift, run.last + shift};
-	}
+	visit_upright_runs(part, slant, [&](std::size_t y, const common::Run& run) { upright.rows[y].push_back(run); });
 	return upright;
 }
 
 // The sum of the squares of the black pixels in each column: large where strokes are upright.
-double measure_uprightness(const common::ImageAsRuns& image)
+double measure_uprightness(const Part& part, double slant)
 {
-	std::vector<std::int32_t> columns(static_cast<std::size_t>(image.get_width()) + 1);
-	for (const common::RunRow& row : image.rows) {
-		for (const common::Run& run : row) {
-			++columns[static_cast<std::size_t>(run.first)];
-			--columns[static_cast<std::size_t>(run.last) + 1];
-		}
-	}
+	std::vector<std::int32_t> columns(static_cast<std::size_t>(part.image.get_width() + part.image.get_height()) + 1);
+	visit_upright_runs(part, slant, [&](std::size_t /*y*/, const common::Run& run) {
+		++columns[static_cast<std::size_t>(run.first)];
+		--columns[static_cast<std::size_t>(run.last) + 1];
+	});
 	std::partial_sum(columns.begin(), columns.end(), columns.begin());
 	return std::inner_product(columns.begin(), columns.end(), columns.begin(), 0.0);
 }
@@ -73,7 +77,7 @@ Stretch find_slanted_stretch(std::span<const Part> parts, double slant)
 	std::size_t first = 0;
 	double gain = 0.0;
 	for (std::size_t i = 0; i < parts.size(); ++i) {
-		const double factor = measure_uprightness(set_upright(parts[i], slant)) / parts[i].uprightness;
+		const double factor = measure_uprightness(parts[i], slant) / parts[i].uprightness;
 		gain += std::min(factor - neutral_factor, max_gain) * parts[i].image.get_width();
 		if (gain <= 0.0) {
 			gain = 0.0;
@@ -95,9 +99,8 @@ void straighten_slanted_type(common::Pool<AsianBasicSegmentedAtom>& atoms, std::
 	std::vector<Part> parts;
 	parts.reserve(line.size());
 	for (const std::int32_t id : line) {
-		common::ImageAsRuns image(atoms[id].image);
-		const double uprightness = measure_uprightness(image);
-		parts.push_back({id, std::move(image), atoms[id].box.top - (box.top + box.bottom) / 2.0, uprightness});
+		parts.push_back({id, common::ImageAsRuns(atoms[id].image), atoms[id].box.top - (box.top + box.bottom) / 2.0});
+		parts.back().uprightness = measure_uprightness(parts.back(), 0.0);
 	}
 	std::ranges::sort(parts, {}, [&](const Part& part) { return atoms[part.atom].box.left; });
 

@@ -74,7 +74,10 @@ std::int32_t measure_hollow(const common::Image& image, bool from_right)
 	};
 	const std::int32_t height = image.get_height();
 	const std::int32_t margin = height / 20; // ends may be round
-	return find_ink(height / 2) - std::max(find_ink(margin), find_ink(height - 1 - margin));
+	std::int32_t middle = image.get_width();
+	for (std::int32_t y = height / 3; y <= 2 * height / 3; ++y) // one stroke of 王 lies there
+		middle = std::min(middle, find_ink(y));
+	return middle - std::max(find_ink(margin), find_ink(height - 1 - margin));
 }
 
 bool is_bracket(const common::Image& image, double text_size, bool opens)

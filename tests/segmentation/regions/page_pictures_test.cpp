@@ -131,4 +131,19 @@ TEST(PagePictures, LeaveTheTextOfALabelOnAGround)
 	EXPECT_EQ(rest.count_black_pixels(), count_pixels(text));
 }
 
+TEST(PagePictures, LeaveTheTextOfAFrameWithADarkHead)
+{
+	constexpr std::int32_t border = 6;
+	BasicImage frame = make_page();
+	test_support::fill(frame, {900, 900, 100, 100});
+	test_support::fill(frame, {900 - border, 900 - border, 100 + border, 180}, 0);
+	BasicImage text = make_page();
+	for (std::int32_t top = 220; top < 840; top += 60)
+		for (std::int32_t left = 140; left < 840; left += 40)
+			draw_character(text, left, top);
+	common::ImageAsRuns rest = take_out_pictures(text, frame);
+	rest.intersect(common::ImageAsRuns(text), 0, 0);
+	EXPECT_EQ(rest.count_black_pixels(), count_pixels(text));
+}
+
 }
