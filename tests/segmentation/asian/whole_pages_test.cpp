@@ -3,6 +3,7 @@
 #include "segmentation/asian/fitted_segmentor.hpp"
 #include "segmentation/asian/nearest_neighbor_segmentor.hpp"
 #include "segmentation/regions/page_rules.hpp"
+#include "segmentation/regions/ruled_cells.hpp"
 #include "tests/segmentation/asian/box_at.hpp"
 #include "tests/segmentation/asian/power_function.hpp"
 #include "tests/segmentation/asian/segment.hpp"
