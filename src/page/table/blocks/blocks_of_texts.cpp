@@ -1,4 +1,4 @@
-#include "page/table/blocks/text_blocks.hpp"
+#include "page/table/blocks/blocks_of_texts.hpp"
 
 #include "page/table/blocks/block_search.hpp"
 #include "page/table/rows_of_texts.hpp"
