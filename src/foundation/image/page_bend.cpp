@@ -220,7 +220,7 @@ double PageBend::get_depth() const
 
 std::optional<PageBend> find_bend(const Image& page)
 {
-	constexpr double least_clear_depth = 0.002; // of the length of lines
+	constexpr double least_clear_depth = 0.003; // of the length of lines; a few flat ones seem to bend by 0.002
 	constexpr double surely_lines = 0.65;       // clarity; the characters of columns are never as level as that
 	constexpr double largest_photograph = 1e8;  // in pixels
 	if (static_cast<double>(page.get_width()) * page.get_height() > largest_photograph)
