@@ -97,17 +97,6 @@ void make_straight(PreparedPage& prepared, const DecisionEngineSettings& setting
 	prepared.shaded = turned;
 }
 
-// Lines that run up and down are torn, and joined with the next ones.
-void take_out_bend(PreparedPage& prepared)
-{
-	prepared.bend = common::find_bend(*prepared.binarized);
-	if (!prepared.bend)
-		return;
-	prepared.binarized = std::make_shared<common::BasicImage>(straighten(common::BasicImage(*prepared.binarized), *prepared.bend));
-	if (prepared.shaded)
-		prepared.shaded = std::make_shared<common::BasicImage>(straighten(common::BasicImage(*prepared.shaded), *prepared.bend));
-}
-
 void write_debug_images(const PreparedPage& page, const DecisionEngineSettings& settings)
 {
 	std::filesystem::path path = common::make_absolute(settings.debug_log_dir / settings.binarized_image_file);
@@ -136,10 +125,8 @@ PreparedPage prepare_read_image(
 		prepared.shaded = page;
 	remove_screen(prepared);
 	prepared.box = common::to_double({.right = page->get_width(), .bottom = page->get_height()});
-	if (settings.deskew_image) {
+	if (settings.deskew_image)
 		make_straight(prepared, settings, functions);
-		take_out_bend(prepared);
-	}
 	if (settings.print_binarized_image)
 		write_debug_images(prepared, settings);
 	return prepared;

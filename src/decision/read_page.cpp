@@ -135,8 +135,6 @@ std::shared_ptr<OCRResult> DecisionEngine::read(const common::Image& image, comm
 	set_point_sizes(*result, get_resolution(image, settings));
 	complete_lines(*result);
 	run_page_steps(*result, *page.binarized, steps, metadata);
-	if (page.bend)
-		bend_back_to_page(*result, *page.bend);
 	if (page.angle != 0.0)
 		turn_back_to_page(*result, page.box, page.angle);
 	write_result_files(*result);
