@@ -14,8 +14,8 @@ struct TextBlock
 	bool is_large_print = false; // or a part of it, such as the dots of a character
 };
 
-// `page` still has the rules and pictures. Lanes that run across the lines or columns of `direction` may be narrow; the others have to
-// be wider than what is white between two lines.
+// Lanes that run across the lines or columns of `direction` may be narrow; the others have to be wider than what is white between two
+// lines. What stands on `page` between two atoms parts them, too.
 std::vector<TextBlock> find_text_blocks(const AsianBasicSegmentedText& text, const common::Image& page, const AtomList& atoms,
 	double character_size, common::TextDirection direction);
 
