@@ -171,8 +171,8 @@ void group_lines_in_paragraphs(const StepRun& run)
 	std::vector<Paragraph> paragraphs = find_paragraphs(result, lines, separators, log);
 	save_paragraphs_image(run, paragraphs, "paragraphs.tiff");
 	mark_underlined_lines(result, paragraphs);
-	join_short_last_lines(result, paragraphs);
 	join_short_line_paragraphs(result, paragraphs);
+	join_short_last_lines(result, paragraphs);
 	save_paragraphs_image(run, paragraphs, "paragraphs_after_merge.tiff");
 
 	create_zones_from_paragraphs(result, paragraphs);

@@ -89,6 +89,7 @@ TEST(ColumnGaps, PartLinesWhereColumnsEnd)
 		{"through the white behind short lines, where a picture was", {"abc   defghi", "abc", "ab", "abc", "abc"},
 			{"abcdefghi", "abc", "ab", "abc", "abc"}},
 		{"a full stop far from its line", {"abc     .      def"}, {"abc.|def"}},
+		{"the marks of a list", std::vector<std::string>(5, ".   abc"), std::vector<std::string>(5, ".abc")},
 		{"all that a column has on this line", {"abc         .         def"}, {"abc|.|def"}},
 		{"no lines", {}, {}},
 	};

@@ -6,7 +6,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <string>
+#include <vector>
 
 namespace {
 
@@ -46,24 +48,27 @@ TEST(DarkAreas, GiveTheirTextBackAlsoInARowOrColumnOfATable)
 	}
 }
 
-TEST(DarkAreas, MayBeAsSmallAsALargeCharacterWhenTheyHaveAStraightEdge)
+TEST(DarkAreas, MayBeAsSmallAsALargeCharacterWhenTheyHaveStraightEdges)
 {
 	constexpr PixelBox area{200, 200, 40, 40};
-	for (const bool has_straight_edge : {false, true}) {
+	struct Case
+	{
+		std::vector<std::int32_t> cut_corners; // where those above and below begin
+		std::size_t nb_areas;
+	};
+	for (const Case& c : {Case{{}, 1}, Case{{170}, 1}, Case{{40, 160}, 0}}) {
 		common::BasicImage image(240, 240, common::ImageKind::bitonal);
 		fill(image, area);
 		for (const std::int32_t left : {70, 130})
 			for (const std::int32_t top : {70, 130})
 				fill(image, {left + 12, top + 40, left, top}, 0);
-		if (!has_straight_edge) {
-			for (const std::int32_t left : {40, 160})
-				for (const std::int32_t top : {40, 180})
-					fill(image, {left + 40, top + 20, left, top}, 0);
-		}
+		for (const std::int32_t left : c.cut_corners)
+			for (const std::int32_t top : {40, 180})
+				fill(image, {std::min(left + 40, area.right), top + 20, left, top}, 0);
 		common::Pool<ocr_asian::AsianBasicSegmentedAtom> atoms;
 		ocr_asian::extract_atoms(image, atoms);
 		common::ImageAsRuns page(image);
-		EXPECT_EQ(ocr_asian::clean_dark_areas(page, atoms, 38.0).size(), has_straight_edge ? 1U : 0U);
+		EXPECT_EQ(ocr_asian::clean_dark_areas(page, atoms, 38.0).size(), c.nb_areas);
 	}
 }
 
