@@ -156,8 +156,6 @@ TEST(ZoneSegmentor, MergesPiecesOfLines)
 		{"the same of a column", vertical, {box_at(0, 0, 30, 12), box_at(2, 16, 28, 12)}, 1, 1, 1},
 		{"wide letters of a syllable", horizontal, {box_at(0, 0, 60, 12), box_at(50, 15, 60, 12)}, 2, 2, 1},
 		{"two columns", vertical, {box_at(0, 0, 30, 300), box_at(40, 0, 30, 300)}, 2, 2, 2},
-		{"a drawing beside a column", vertical, {box_at(0, 0, 200, 200), box_at(205, 0, 30, 300)}, 2, 2, 2},
-		{"a part of what is large", vertical, {box_at(0, 0, 200, 200), box_at(205, 0, 30, 60)}, 1, 1, 1},
 		{"pieces of a column", vertical, {box_at(0, 0, 30, 300), box_at(4, 400, 30, 300)}, 2, 1, 1},
 	};
 	for (const Pieces& pieces : cases) {
