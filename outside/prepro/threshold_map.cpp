@@ -170,7 +170,7 @@ PixOwner find_any_dark_ground(const PixOwner& cells, const PixOwner& paper, cons
 		return find_dark_ground(cells, light, find_light_cells(cells, wide_paper, darkest_text), paper, contrast);
 	};
 	PixOwner ground = find_ground(11, 12);
-	const PixOwner dark = ground ? find_ground(9, 10) : nullptr; // which is a part of what the first search looks at
+	const PixOwner dark = ground ? find_ground(10, 10) : nullptr; // which is a part of what the first search looks at
 	if (dark) {
 		remove_grey_paper(ground, dark, find_light_cells(cells, wide_paper, 12));
 		pixOr(ground.get(), ground.get(), dark.get()); // both have the same levels

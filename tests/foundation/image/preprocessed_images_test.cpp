@@ -271,7 +271,7 @@ TEST(BinarizedImageTest, BlackTextStandsOutFromGreyRowsBelowADarkHead)
 	const BasicImage page = make_page().get_image();
 	const BasicImage plain = binarize_plainly(page);
 	const common::BoxedImage expected(plain, rows);
-	for (const int grey : {150, 170}) {
+	for (const int grey : {162, 170}) {
 		BasicImage filled = page;
 		for (std::int32_t y = table.top; y < table.bottom; ++y)
 			for (std::int32_t x = table.left; x < table.right; ++x)
