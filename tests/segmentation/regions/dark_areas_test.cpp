@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <string>
-#include <utility>
 #include <vector>
 
 namespace {
@@ -111,13 +110,18 @@ TEST(DarkAreas, HoldNoTextBetweenTheDotsOfAPrintedPhotograph)
 	EXPECT_TRUE(ocr_asian::clean_dark_areas(runs, atoms, 10).empty());
 }
 
-// The light parts of a photograph have any size.
+// The light parts of a photograph have any size. So has text with the noise around it, but its strokes are thin.
 TEST(DarkAreas, HoldTextWhoseCharactersAreMostlyOfOneSize)
 {
-	constexpr std::int32_t stroke = 4;
+	struct Case
+	{
+		std::int32_t nb_large;
+		std::int32_t stroke;
+		std::size_t nb_areas;
+	};
 	constexpr std::int32_t pitch = 70;
 	constexpr std::int32_t nb_in_row = 8;
-	for (const auto& [nb_large, nb_areas] : {std::pair(4, 1U), {10, 0U}}) {
+	for (const auto& [nb_large, stroke, nb_areas] : {Case{4, 8, 1}, Case{10, 8, 0}, Case{10, 4, 1}}) {
 		common::BasicImage page(600, 600, common::ImageKind::bitonal);
 		fill(page, {590, 590, 10, 10});
 		for (std::int32_t i = 0; i < 34 + nb_large; ++i) {
