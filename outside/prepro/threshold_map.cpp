@@ -165,15 +165,16 @@ std::int32_t find_lightest_ink(
 // with black text would pass for it.
 PixOwner find_any_dark_ground(const PixOwner& cells, const PixOwner& paper, const PixOwner& wide_paper, std::int32_t contrast)
 {
-	const auto find_ground = [&](std::int32_t darkest_paper, std::int32_t darkest_text) { // in sixteenths of the paper around
-		const PixOwner light = find_light_cells(cells, wide_paper, darkest_paper);
-		return find_dark_ground(cells, light, find_light_cells(cells, wide_paper, darkest_text), paper, contrast);
-	};
-	PixOwner ground = find_ground(11, 12);
-	const PixOwner dark = ground ? find_ground(10, 10) : nullptr; // which is a part of what the first search looks at
-	if (dark) {
-		remove_grey_paper(ground, dark, find_light_cells(cells, wide_paper, 12));
-		pixOr(ground.get(), ground.get(), dark.get()); // both have the same levels
+	const auto find_light = [&](std::int32_t sixteenths) { return find_light_cells(cells, wide_paper, sixteenths); };
+	const PixOwner light_text = find_light(12);
+	PixOwner ground = find_dark_ground(cells, find_light(11), light_text, paper, contrast);
+	if (ground) {
+		const PixOwner light = find_light(10);
+		const PixOwner dark = find_dark_ground(cells, light, light, paper, contrast); // a part of what the first search looks at
+		if (dark) {
+			remove_grey_paper(ground, dark, light_text);
+			pixOr(ground.get(), ground.get(), dark.get()); // both have the same levels
+		}
 	}
 	l_int32 is_empty = 0;
 	if (ground)
