@@ -100,7 +100,6 @@ void make_straight(PreparedPage& prepared, const DecisionEngineSettings& setting
 void write_debug_images(const PreparedPage& page, const DecisionEngineSettings& settings)
 {
 	std::filesystem::path path = common::make_absolute(settings.debug_log_dir / settings.binarized_image_file);
-	common::create_directories(path.parent_path());
 	common::write_tiff_with_image_io(common::BasicImage(*page.binarized), path);
 	if (settings.deskew_image)
 		common::write_png_with_image_io(common::GreyLevelImage(*page.binarized), path.replace_extension(".png"));

@@ -158,7 +158,6 @@ void SingleCharRecognizerWithClustering::log_image(const common::Image& image) c
 		copy.assign(image);
 	if (copy.get_type() == common::ImageKind::grey)
 		copy.binarize(128);
-	common::create_directories(folder);
 	common::save_image_file(copy, folder / "image.tiff");
 }
 
