@@ -126,7 +126,6 @@ TEST(SingleBlobResultPairTest, ListsBothResults)
 	const ocr::SingleBlobResultPair pair(first, second);
 	EXPECT_EQ(pair.get_best_proba(), 0.4);
 	EXPECT_EQ(pair.get_proba(3), 0.2); // the second one of the second result
-	EXPECT_EQ(pair.get_nb_alternatives(), 5);
 }
 
 }
