@@ -125,6 +125,7 @@ void BasicOCRResult::delete_words(std::vector<std::int32_t> ids, std::int32_t li
 		remove_blobs_of_word(word);
 		words.remove(word);
 	});
+	recompute_line_box(line);
 }
 
 std::int32_t BasicOCRResult::insert_words_from_result(
