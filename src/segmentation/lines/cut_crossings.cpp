@@ -251,10 +251,8 @@ double CrossingCutter::find_cut_height(TextElementCandidate& element, TextElemen
 	const double middle = get_middle(box).x;
 	if (element.is_single_element_line()) {
 		// Two lines that go on behind it tell best where it has to be cut.
-		container.set_box_mode(BoxMode::line);
 		const Lines behind =
 			container.get_tree(Category::text).find_intersecting({box.right + box.height(), box.bottom, box.right, box.top});
-		container.set_box_mode(BoxMode::element);
 		if (behind.size() == 2)
 			return separation_y(behind[0]->get_line_moments(), behind[1]->get_line_moments(), middle);
 	}
