@@ -9,12 +9,6 @@
 
 namespace sample {
 
-// Japanese does better with the counted table: kana that differ by a mark alone are told apart by their shares.
-constexpr bool uses_smoothed_bigrams(common::LanguageTag language)
-{
-	return language != common::LanguageTag::JAPANESE;
-}
-
 // The counted texts are about one subject. Words of all subjects, which follow one another by chance, weigh as much as they do.
 ocr::Bigrams smooth_bigrams(const ocr::Bigrams& counted, const std::vector<CountedWord>& words, common::LanguageTag language);
 
