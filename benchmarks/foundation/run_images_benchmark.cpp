@@ -3,8 +3,6 @@
 
 #include <benchmark/benchmark.h>
 
-#include <algorithm>
-
 namespace {
 
 using common::ConnectedComponentsOfImage;

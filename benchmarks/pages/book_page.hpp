@@ -8,7 +8,6 @@
 #include "sample_engine/languages.hpp"
 #include "tests/support/text_page.hpp"
 
-#include <cstdint>
 #include <filesystem>
 #include <optional>
 #include <string>

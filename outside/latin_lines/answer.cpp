@@ -1,7 +1,6 @@
 #include "zorv_engine.hpp"
 
 #include <algorithm>
-#include <span>
 
 // What was read is one text zone with one line, or none when there are no letters. Both have the number 0, words and letters count on
 // through the line. There are no rules, frames, pictures and tables.

@@ -1,7 +1,5 @@
 #include "segmentation/segmented_text.hpp"
 
-#include <cstddef>
-
 namespace ocr_asian {
 
 common::TextDirection AsianBasicSegmentedText::get_line_direction(std::int32_t line) const

@@ -1,7 +1,5 @@
 #include "tests/api/lexicon_fixture.hpp"
 
-#include <functional>
-
 namespace {
 
 using test_support::read_file;

@@ -1,7 +1,5 @@
 #include "tests/api/lexicon_fixture.hpp"
 
-#include "lexicon/lexicon_file.hpp"
-
 #include <map>
 
 namespace {

@@ -1,5 +1,4 @@
 #include "decision/decision_resources.hpp"
-#include "decision/korean_lexicon.hpp"
 #include "recognition/recognizers/recognizer_pair.hpp"
 #include "tests/decision/block_engine.hpp"
 #include "tests/support/error_of.hpp"

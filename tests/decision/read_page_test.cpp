@@ -9,8 +9,6 @@
 
 #include <gtest/gtest.h>
 
-#include <optional>
-
 namespace {
 
 using block_page::BlockEngine;

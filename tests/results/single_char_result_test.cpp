@@ -4,8 +4,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cmath>
-
 namespace {
 
 TEST(SingleCharResultTest, IsAlsoAPageWithOneCharacter)

@@ -2,7 +2,6 @@
 
 #include "search/transducers/model_transducer.hpp"
 
-#include <cstdint>
 #include <functional>
 #include <memory>
 #include <string>

@@ -4,7 +4,6 @@
 #include "tests/results/page_builder.hpp"
 
 #include <algorithm>
-#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <random>

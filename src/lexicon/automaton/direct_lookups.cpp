@@ -1,7 +1,5 @@
 #include "lexicon/automaton/direct_lookups.hpp"
 
-#include <algorithm>
-
 namespace DictionaryQuery {
 
 namespace {

@@ -2,8 +2,6 @@
 
 #include "lexicon/automaton/word_search.hpp"
 
-#include <algorithm>
-
 namespace DictionaryQuery {
 
 namespace {

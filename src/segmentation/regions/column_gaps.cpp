@@ -4,7 +4,6 @@
 #include "segmentation/regions/page_rules.hpp"
 
 #include <algorithm>
-#include <cmath>
 #include <cstddef>
 #include <limits>
 

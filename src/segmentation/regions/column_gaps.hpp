@@ -2,7 +2,6 @@
 
 #include "segmentation/segmented_text.hpp"
 
-#include <cstdint>
 #include <vector>
 
 namespace ocr_asian {

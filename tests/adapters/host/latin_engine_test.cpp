@@ -7,8 +7,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cmath>
-
 // The adapters with our own library for lines of Latin text.
 namespace {
 

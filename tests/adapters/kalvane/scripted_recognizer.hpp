@@ -5,9 +5,7 @@
 #include "tests/support/files.hpp"
 
 #include <cstdint>
-#include <filesystem>
 #include <string>
-#include <string_view>
 #include <vector>
 
 // As long as it lives, the external recogniser is one that answers what its dictionary says.

@@ -4,8 +4,6 @@
 #include "page/zones.hpp"
 #include "tests/page/page_of_lines.hpp"
 
-#include <span>
-
 namespace {
 
 using namespace test_support;

@@ -1,7 +1,6 @@
 #include "search/models/font_metrics.hpp"
 
 #include "tests/search/models/small_font.hpp"
-#include "tests/support/error_of.hpp"
 
 #include <gtest/gtest.h>
 

@@ -3,7 +3,6 @@
 #include "segmentation/asian/nearest_neighbor_segmentor.hpp"
 #include "tests/segmentation/asian/power_function.hpp"
 #include "tests/segmentation/asian/segment.hpp"
-#include "tests/support/error_of.hpp"
 #include "tests/support/text_page.hpp"
 
 #include <gtest/gtest.h>

@@ -2,8 +2,6 @@
 
 #include "page/table/blocks/table_block.hpp"
 
-#include <algorithm>
-
 namespace ocr {
 
 // What the steps of the search for tables without bars share.

@@ -4,7 +4,6 @@
 #include "page/table/rows_of_texts.hpp"
 
 #include <algorithm>
-#include <cstddef>
 
 namespace ocr {
 
