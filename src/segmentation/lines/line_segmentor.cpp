@@ -228,6 +228,7 @@ Segmentation::Segmentation(
 	common::ImageAsRuns text(page); // once the rest is taken out
 	borders = detect_table_borders(text);
 	remove_false_borders(borders, text);
+	ocr_asian::add_short_rules(borders, text);
 	take_out_borders(text);
 	const PageParts parts(text);
 	if (ocr_asian::add_broken_rules(borders, text, parts.character_size))
