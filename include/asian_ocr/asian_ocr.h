@@ -31,7 +31,7 @@ enum
 	ASIAN_OK = 0,
 	ASIAN_FAILED = -1,                    /* a function without a code of its own */
 	ASIAN_HOST_FUNCTION_MISSING = -10000, /* without it there are no clones of a host's Latin engine */
-	ASIAN_ENGINE_FAILED = -10003,         /* creating or cloning an engine, or a character set */
+	ASIAN_ENGINE_FAILED = -10003,         /* creating or cloning an engine, for lack of a file for instance, or a character set */
 	ASIAN_READ_FAILED = -10004,           /* also: cancelled */
 	ASIAN_ENGINE_FILE_EXTENSION = -10007, /* neither .xml nor .bin */
 	ASIAN_ENGINE_FILE_EXCEPTION = -10017, /* the engine file could not be read, for lack of memory for instance */
@@ -41,8 +41,8 @@ enum
 	ASIAN_RECOGNIZER_LIBRARY_FAILED = -10022,
 	ASIAN_RECOGNIZER_LIBRARY_NOT_CLOSED = -10023,
 	ASIAN_RESSOURCE_FILE_EXTENSION = -15000,
-	ASIAN_RESSOURCE_FILE_MISSING = -15001,
-	ASIAN_ENGINE_FILE_CONTENT = -15002 /* the engine file is damaged or too old */
+	ASIAN_RESSOURCE_FILE_MISSING = -15001, /* it went while it was loaded; one that isn't found is ASIAN_ENGINE_FAILED */
+	ASIAN_ENGINE_FILE_CONTENT = -15002     /* the engine file or a resource file is damaged, too old or of another kind */
 };
 
 /* ---- Engines ---- */
