@@ -35,12 +35,12 @@ std::shared_ptr<OCREngineFromKalvaneCore> OCREngineFromKalvaneCore::copy() const
 
 std::shared_ptr<common::RessourcesManager> OCREngineFromKalvaneCore::create_ressources_manager() const
 {
-	return std::make_shared<KalvaneCoreRessourceManager>();
+	return std::make_shared<KalvaneSCRRessourceManager>();
 }
 
 void OCREngineFromKalvaneCore::attach_ressources(const std::vector<std::filesystem::path>& search_path, common::RessourcesManager& manager)
 {
-	auto& own_manager = require_manager<KalvaneCoreRessourceManager>(manager, "KalvaneCoreRessourceManager");
+	auto& own_manager = require_manager<KalvaneSCRRessourceManager>(manager, "KalvaneSCRRessourceManager");
 	prepro_functions = &common::load_prepro_library();
 	instance.emplace(own_manager.get_base_dictionary(dico_file_name_, search_path), get_class_name());
 	segmentor.attach_ressources(search_path, *segmentor.create_ressources_manager());
