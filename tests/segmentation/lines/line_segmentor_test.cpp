@@ -178,6 +178,20 @@ TEST(LineSegmentor, KeepsColumnsApart)
 	}
 }
 
+// The numbers of its articles end at one place and their texts begin at one, as columns do. But a blank is no wider than a character.
+TEST(LineSegmentor, KeepsNumbersWithTheTextBehindABlank)
+{
+	TextPage page;
+	std::vector<std::u16string> lines;
+	for (const char16_t number : std::u16string_view(u"一二三四五六七八"))
+		lines.insert(lines.end(),
+			{std::u16string(u"　　第二百三十") + number + u"条　妨害物权或者可能妨害物权的权利人可以请求排除", u"或者消除危险"});
+	page.write(lines, {200, 300}, {.font = "Noto Sans SC"});
+	const BasicSegmentedText text = segment(page.make_bitonal(), {.alphabet = Alphabet::korean}, LanguageTag::SCHINESE).lines;
+	EXPECT_EQ(count_exact_lines(page, text), 16);
+	EXPECT_EQ(text.get_nb_lines(), 16);
+}
+
 TEST(LineSegmentor, KeepsTiersOfColumnsApart)
 {
 	TextPage page(1200, 1400);
