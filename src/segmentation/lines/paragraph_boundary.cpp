@@ -249,12 +249,16 @@ bool MarginCheck::retry_with_indent(const Box& line_in_gap)
 	return is_boundary(indent);
 }
 
+// Than two characters. A line of them is little more than half as thick as they are high.
 bool MarginCheck::is_gap_wide() const
 {
+	constexpr std::int32_t min_elements = 10; // fewer may all be small pieces
+	const bool has_characters = line.nb_elements() + opposite_line.nb_elements() >= min_elements;
+	const double size = std::max(larger_thickness, has_characters ? find_character_size({&line, &opposite_line}) : 0.0);
 	const std::int32_t shift = across_line_shift(element.get_box(), opposite_element.get_box(), direction);
-	const bool is_wide = shift + gap > 2 * larger_thickness;
+	const bool is_wide = shift + gap > 2 * size;
 	if (is_wide)
-		log(gap, " + ", shift, " > 2* ", larger_thickness);
+		log(gap, " + ", shift, " > 2* ", size);
 	else
 		log("did not find element compatible with paragraph on the ", text_side(),
 			" : not a pragraph (vertical move = ", line_distance > 0 ? 2.8 * (thickness + line_distance) : 2.2 * thickness,
