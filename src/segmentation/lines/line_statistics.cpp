@@ -4,7 +4,9 @@
 #include "foundation/util/median.hpp"
 
 #include <algorithm>
+#include <cstddef>
 #include <utility>
+#include <vector>
 
 namespace ocr_rnn {
 
@@ -63,6 +65,19 @@ double average_element_pitch(TextElementCandidate& candidate, common::TextDirect
 	if (nb_elements >= min_elements)
 		return extent_along(candidate.find_first().get_line_box(), direction).length() / nb_elements;
 	return usual_pitch * candidate.get_line_moments().thickness(direction);
+}
+
+double find_character_size(std::initializer_list<const TextElementCandidate*> lines)
+{
+	constexpr double rank = 0.9; // a few may touch one another
+	std::vector<double> sizes;
+	for (const TextElementCandidate* const line : lines) {
+		for (const TextElementCandidate* element = line; element != nullptr; element = element->next)
+			sizes.push_back(std::max(element->get_box().width(), element->get_box().height()));
+	}
+	const auto size = sizes.begin() + static_cast<std::ptrdiff_t>(rank * static_cast<double>(sizes.size()));
+	std::ranges::nth_element(sizes, size);
+	return *size;
 }
 
 }

@@ -3,6 +3,7 @@
 #include "segmentation/asian/nearest_neighbor_segmentor.hpp"
 #include "tests/segmentation/asian/power_function.hpp"
 #include "tests/segmentation/asian/segment.hpp"
+#include "tests/support/pictures.hpp"
 #include "tests/support/text_page.hpp"
 
 #include <gtest/gtest.h>
@@ -185,6 +186,25 @@ TEST(NearestNeighborSegmentor, RulesGoAndCharactersStay)
 			for (std::size_t i = 0; i < pixels.size(); ++i)
 				EXPECT_NEAR(pixels[i].at(static_cast<std::int32_t>(i)), true_pixels[i], 0.03 * true_pixels[i]);
 		}
+	}
+}
+
+TEST(NearestNeighborSegmentor, LinesThatTouchStayApart)
+{
+	const std::shared_ptr<common::TextSegmentor> segmentor = make_segmentor();
+	for (const TextFlow flow : {TextFlow::lines, TextFlow::columns}) {
+		const bool in_lines = flow == TextFlow::lines;
+		TextPage page(900, 900);
+		page.write(std::vector<std::u16string>(4, u"東京都の図書館と文化施設"), {in_lines ? 100 : 800, 100}, {.flow = flow});
+		BasicImage image = page.make_bitonal();
+		for (const std::size_t character : {2, 9}) { // of the second line, each joined with the one beside it
+			const PixelBox& ink = page.get_glyphs()[12 + character].ink;
+			const PixelBox& other = page.get_glyphs()[24 + character].ink;
+			test_support::fill(image,
+				in_lines ? PixelBox{ink.left + 13, other.bottom, ink.left + 10, ink.top}
+						 : PixelBox{ink.right, ink.top + 13, other.left, ink.top + 10});
+		}
+		EXPECT_EQ(segment(*segmentor, image, LanguageTag::JAPANESE).get_nb_lines(), 4 + 1) << in_lines; // with what joins two of them
 	}
 }
 

@@ -70,6 +70,7 @@ TEST(ParagraphBoundary, LooksForMarginsAboveAndBelow)
 		{"only the left side has one", {{12, 12, 3}, {}, {12, 12, 3}}, 1, gutter, true},
 		{"between two words", {{}, {}, {}}, 1, small_gap, false},
 		{"one row", {{}}, 0, gutter, false},
+		{"one row with a gap narrower than two characters", {{}}, 0, 50, false},
 		{"one row with a wide gap", {{}}, 0, wide_gap, true},
 		{"a wide gap in a text", {through, {}, through}, 1, wide_gap, false},
 		{"first line of a paragraph", {{12, 12, 2}, {}, {}}, 0, gutter, true},
