@@ -4,7 +4,6 @@
 #include "sample_engine/hash_tables.hpp"
 
 #include <algorithm>
-#include <iterator>
 #include <set>
 
 namespace sample {

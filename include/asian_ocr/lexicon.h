@@ -66,10 +66,16 @@ uint32_t lex_getIdentifier(LexHandle* handle); /* the number of the version file
 /* The text of the last failure, empty before the first. It holds until the next one; success leaves it. */
 const char* lex_getLastError(void);
 
-/* Writes the rules and words of a lexicon as a source file. */
+/*
+ * Writes the rules and words of a lexicon as a source file. With leaves, each word stands under lines of its own, which lex_build refuses:
+ * lex_mergeSourceFiles, given this file twice, puts them in order.
+ */
 int32_t lex_uncompile(LexHandle* handle, const char* output);
 
-/* Joins two sources with the same rules and attributes: the words of each leaf come together, sorted and without repetition. */
+/*
+ * Joins two sources with the same rules and attributes: the words of each leaf come together, sorted and without repetition.
+ * `attributes` is an empty file for sources without.
+ */
 int32_t lex_mergeSourceFiles(const char* attributes, const char* first_source, const char* second_source, const char* output);
 
 /* ---- Looking up words ---- */
@@ -119,7 +125,7 @@ int32_t lex_isLastNode(LexHandle* handle, const LexNextNodeRecord* record);
 
 uint16_t lex_dicoValue(LexHandle* handle, const LexNextNodeRecord* record); /* the character that the lexicon holds here */
 
-/* ---- Leaves ---- */
+/* ---- Leaves: they alone tell whether a word is in such a lexicon, where lex_find finds none ---- */
 
 int32_t lex_getLeafArray(LexHandle* handle, const char* word, LexLeafList** list); /* answers the number of leaves */
 int32_t lex_nbLeaves(LexHandle* handle, const char* word);

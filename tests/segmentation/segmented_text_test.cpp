@@ -38,7 +38,7 @@ AsianBasicSegmentedText make_text()
 		.box = box_at(4),
 		.image = std::make_shared<BasicImage>(1, 3, ImageKind::bitonal),
 		.nb_pixels = 11});
-	text.atoms.add({.box = box_at(5), .image = BasicImage(1, 4, ImageKind::bitonal), .nb_pixels = 12});
+	text.atoms.add({.box = box_at(5), .image = BasicImage(1, 4, ImageKind::bitonal), .nb_pixels = 12, .is_linked_border = true});
 	text.text_direction = common::TextDirection::vertical;
 	return text;
 }
@@ -71,6 +71,7 @@ void expect_all_fields(const common::SegmentedText& text)
 	EXPECT_EQ(text.get_nb_atoms_of_blob(0), 2);
 	EXPECT_EQ(text.get_atom_of_blob(0, 0), 8);
 	EXPECT_EQ(text.get_atom_nb_pixels(0), 12);
+	EXPECT_TRUE(text.is_atom_linked_border(0));
 	EXPECT_EQ(text.get_atom_box(0), box_at(5));
 	EXPECT_EQ(text.get_atom_image(0).get_width(), 4);
 	EXPECT_EQ(text.get_text_direction(), common::TextDirection::vertical);

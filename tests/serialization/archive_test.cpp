@@ -189,6 +189,8 @@ TEST(LoaderRegistryTest, NamesAClassThatItDoesNotHold)
 		"The loader corresponding to the string Engine_OCREngine , has not been registred");
 	EXPECT_EQ(error_of([&] { read_xml("\n\n\n<e>\n<n>\n<first>Engine</first>\n<second>OCREngine</second>\n</n>\n</e>", engine); }),
 		"Error line 8. The loader corresponding to the string Engine_OCREngine , has not been registred");
+	// The beginning of a file of another kind. The message would end at its first zero.
+	EXPECT_EQ(error_of([&] { read_binary("\2\0\0\0\1\0\x89"s, engine); }), "error in model file : the name of a class is missing");
 }
 
 TEST(LoaderRegistryTest, KnowsTheClassesOfStoredFilesByTheirOldNames)

@@ -74,8 +74,9 @@ TEST_F(ModelFileTest, ARessourceFileThatCannotBeLoadedHasACode)
 	EXPECT_EQ(load("pipe.bin"), std::pair(0, "FileReadBuffer : file not found - " + path + "/pipe.bin"));
 	write_file(folder / "bad.xml", "\n\n\n<numbers><values><size_vect>x</size_vect></values></numbers>");
 	EXPECT_EQ(load("bad.xml"),
-		std::pair(0,
-			"error while serializing object of type : with banner : numbers> : "s +
+		std::pair(-15002,
+			"The file " + path + "/bad.xml could not be read because of error : " +
+				"error while serializing object of type : with banner : numbers> : "
 				"error while serializing object of type : with banner : values> : "
 				"error while serializing object of type : with banner : size_vect> : "
 				"The utf8 string x , couldnt be casted line = 3 bad lexical cast: source type value could not be interpreted as target "));
@@ -97,7 +98,8 @@ TEST_F(ModelFileTest, AnEngineFileThatCannotBeLoadedHasACode)
 
 	// Names no engine
 	write_file(folder / "null.bin", "\0\0\0\0"s);
-	EXPECT_EQ(load("null.bin"), std::pair(0, " while loading file : null.bin The file " + path + "/null.bin names no engine"));
+	EXPECT_EQ(
+		load("null.bin"), std::pair(-15002, "The file " + path + "/null.bin could not be read because of error : it names no engine"));
 
 	// Also asked for by the name of its twin
 	write_file(folder / "unknown.bin", "\x07\0Unknown\x09\0OCREngine"s);

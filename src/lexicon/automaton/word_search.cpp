@@ -162,6 +162,9 @@ Match wordExists(const DictionaryRules& dictionary, std::string_view word)
 
 Forms findAllForms(const DictionaryRules& dictionary, std::string_view word)
 {
+	// A word that isn't there can have billions of spellings, each of which would be followed to its end.
+	if (wordExists(dictionary, word) == Match::none)
+		return {};
 	WordExistFullSearch search(word);
 	search_text(dictionary, word, search);
 	return search.take_result();

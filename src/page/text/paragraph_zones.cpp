@@ -115,9 +115,12 @@ void create_zones_from_paragraphs(BasicOCRResult& result, const std::vector<Para
 	for (auto paragraph = paragraphs.rbegin(); paragraph != paragraphs.rend(); ++paragraph) {
 		if (paragraph->lines.empty())
 			continue;
+		Box box = paragraph->shape->bounding_box(); // in whole pixels, which a line of an enlarged page may reach half into
+		for (const std::int32_t line : paragraph->lines)
+			box = united(box, result.get_line_coordinates(line));
 		add_first_zone(result,
 			{
-				.coordinates = paragraph->shape->bounding_box(),
+				.coordinates = box,
 				.polygonal_boundary = paragraph->shape,
 				.first_line = link_lines(result, paragraph->lines),
 			});

@@ -52,12 +52,12 @@ TEST(ClusteredTreeTest, AFileHoldsAllOfIt)
 		const common::LoaderRegistry no_classes;
 		common::BinaryWriter writer(no_classes);
 		writer.versions[element] = 1;
-		EXPECT_EQ(error_of([&] {
+		EXPECT_NE(error_of([&] {
 			writer(FeatureTreeWithClustering::root_element, written);
 			std::ofstream(folder.path / "old.bin", std::ios::binary) << writer.text;
 			common::load_ressource_by_extension<FeatureTreeWithClustering>(folder.path / "old.bin");
-		}),
-			text);
+		}).find(text),
+			std::string::npos);
 	}
 }
 
