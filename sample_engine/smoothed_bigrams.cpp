@@ -167,6 +167,7 @@ void rate_all_pairs_of(std::u16string_view characters, float value, PairValues& 
 ocr::Bigrams smooth_bigrams(const ocr::Bigrams& counted, const std::vector<CountedWord>& words, common::LanguageTag language)
 {
 	const PairCounts counts(counted, words);
+	// Chinese prose is read better by the share alone.
 	const bool is_chinese = language == common::LanguageTag::SCHINESE || language == common::LanguageTag::TCHINESE;
 	PairValues pairs;
 	for (const auto& [pair, count] : counts.get_pairs())
