@@ -103,7 +103,8 @@ std::int32_t get_level(const PixOwner& blocks, l_int32 x, l_int32 y, l_int32 siz
 // What is darker is a solid area on paper of this level, or lies in a shadow.
 std::int32_t get_darkest_paper(const PixOwner& wide_paper, l_int32 x, l_int32 y)
 {
-	return get_level(wide_paper, x, y) * 5 / 8;
+	constexpr std::int32_t least_light = 80; // of any paper: far from it there is only black with its noise
+	return std::max(get_level(wide_paper, x, y) * 5 / 8, least_light);
 }
 
 // Marks the cells that have this share of the light of the paper around them.
@@ -131,7 +132,9 @@ std::int32_t choose_usual_threshold(std::int32_t paper, std::int32_t darkest_pap
 {
 	const std::int32_t half_black = paper * levels.threshold / 255;
 	const std::int32_t solid = darkest_paper * levels.threshold / 255;
-	return paper <= solid ? solid : std::clamp(paper - levels.contrast, half_black, std::max(half_black, solid));
+	if (paper <= solid)
+		return std::clamp(paper + levels.contrast, solid, 255);
+	return std::clamp(paper - levels.contrast, half_black, std::max(half_black, solid));
 }
 
 // Ink that is lighter than the usual threshold moves it up, yet never too near to the paper and its noise.

@@ -38,7 +38,7 @@ std::shared_ptr<KalvaneSingleCharRecognizer> KalvaneSingleCharRecognizer::copy()
 
 std::shared_ptr<common::RessourcesManager> KalvaneSingleCharRecognizer::create_ressources_manager() const
 {
-	return std::make_shared<KalvaneSCRRessourceManager>(sub_recognizer == nullptr ? nullptr : sub_recognizer->create_ressources_manager());
+	return std::make_shared<KalvaneSCRRessourceManager>();
 }
 
 void KalvaneSingleCharRecognizer::attach_ressources(
@@ -48,7 +48,7 @@ void KalvaneSingleCharRecognizer::attach_ressources(
 	instance.emplace(own_manager.get_base_dictionary(dico_filename, search_path), get_class_name());
 	if (!same_proba_file.empty())
 		same_proba = own_manager.get_same_proba(common::find_file_in_search_path(same_proba_file, search_path));
-	attach_part(sub_recognizer, search_path, own_manager.sub_recognizer_manager);
+	attach_part(sub_recognizer, search_path, own_manager);
 }
 
 const SingleBlobResult& KalvaneSingleCharRecognizer::recognize(const common::Image& image, std::int32_t nb_atoms,

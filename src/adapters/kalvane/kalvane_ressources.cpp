@@ -21,7 +21,7 @@ KalvaneDictionary::~KalvaneDictionary()
 		functions->Tqim_ore_dic_term_base(&dictionary);
 }
 
-std::shared_ptr<const KalvaneDictionary> KalvaneCoreRessourceManager::get_base_dictionary(
+std::shared_ptr<const KalvaneDictionary> KalvaneSCRRessourceManager::get_base_dictionary(
 	const std::filesystem::path& file, const std::vector<std::filesystem::path>& search_path)
 {
 	const std::filesystem::path path = common::find_file_in_search_path(file, search_path);

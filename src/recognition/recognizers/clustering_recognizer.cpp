@@ -97,9 +97,7 @@ void SingleCharRecognizerWithClustering::add_candidate(RotatableChar character, 
 
 std::shared_ptr<common::RessourcesManager> SingleCharRecognizerWithClustering::create_ressources_manager() const
 {
-	std::shared_ptr<common::RessourcesManager> extractor_manager = require(extractor, "extractor").create_ressources_manager();
-	return std::make_shared<SCRWCRessourceManager>(
-		std::move(extractor_manager), require(sub_single_char_recognizer, "sub_single_char_recognizer").create_ressources_manager());
+	return std::make_shared<SCRWCRessourceManager>();
 }
 
 void SingleCharRecognizerWithClustering::attach_ressources(
@@ -107,10 +105,10 @@ void SingleCharRecognizerWithClustering::attach_ressources(
 {
 	auto& own_manager = require_manager<SCRWCRessourceManager>(manager, "SCRWCRessourceManager");
 	FeatureExtractorWithPCA& used_extractor = require(extractor, "extractor");
-	require(sub_single_char_recognizer, "sub_single_char_recognizer")
-		.attach_ressources(search_path, require(own_manager.sub_recognizer_manager, "sub_single_char_recognizer"));
+	require(sub_single_char_recognizer, "sub_single_char_recognizer");
+	attach_part(sub_single_char_recognizer, search_path, own_manager);
 	feature_tree = own_manager.get_feature_tree_with_clustering(common::find_file_in_search_path(feature_dico, search_path));
-	used_extractor.attach_ressources(search_path, require(own_manager.extractor_manager, "extractor"));
+	attach_part(extractor, search_path, own_manager);
 	used_extractor.set_matrix_container(feature_tree);
 }
 

@@ -195,8 +195,7 @@ bool FeatureBasedSingleCharRecognizer::accepts(RotatableChar character) const
 
 std::shared_ptr<common::RessourcesManager> FeatureBasedSingleCharRecognizer::create_ressources_manager() const
 {
-	return std::make_shared<FBSCRRessourceManager>(require(extractor, "extractor").create_ressources_manager(),
-		sub_recognizer ? sub_recognizer->create_ressources_manager() : nullptr);
+	return std::make_shared<FBSCRRessourceManager>();
 }
 
 void FeatureBasedSingleCharRecognizer::attach_ressources(
@@ -211,8 +210,8 @@ void FeatureBasedSingleCharRecognizer::attach_ressources(
 		feature_trees.push_back(own_manager.get_feature_tree(common::find_file_in_search_path(file, search_path)));
 	if (!same_proba_file.empty())
 		same_proba = own_manager.get_same_proba(common::find_file_in_search_path(same_proba_file, search_path));
-	used_extractor.attach_ressources(search_path, *own_manager.extractor_manager);
-	attach_part(sub_recognizer, search_path, own_manager.sub_recognizer_manager);
+	attach_part(extractor, search_path, own_manager);
+	attach_part(sub_recognizer, search_path, own_manager);
 	result = FeatureBasedSingleCharResult(used_extractor.get_nb_features());
 	ressources_attached = true;
 }

@@ -150,25 +150,23 @@ void SimilarCharactersFeatureBasedSingleCharRecognizer::put_ahead(RotatableChar 
 
 std::shared_ptr<common::RessourcesManager> SimilarCharactersFeatureBasedSingleCharRecognizer::create_ressources_manager() const
 {
-	std::shared_ptr<common::RessourcesManager> extractor_manager = require(extractor, "extractor").create_ressources_manager();
-	return std::make_shared<SimilarCharacterFBSCRRessourceManager>(
-		std::move(extractor_manager), require(sub_single_char_recognizer, "sub_single_char_recognizer").create_ressources_manager());
+	return std::make_shared<SimilarCharacterFBSCRRessourceManager>();
 }
 
 void SimilarCharactersFeatureBasedSingleCharRecognizer::attach_ressources(
 	const std::vector<std::filesystem::path>& search_path, common::RessourcesManager& manager)
 {
-	auto& own_manager = dynamic_cast<SimilarCharacterFBSCRRessourceManager&>(manager);
+	auto& own_manager = require_manager<SimilarCharacterFBSCRRessourceManager>(manager, "SimilarCharacterFBSCRRessourceManager");
 	common::FeatureExtractor& used_extractor = require(extractor, "extractor");
 	const auto find = [&](const std::filesystem::path& file) { return common::find_file_in_search_path(file, search_path); };
 
-	require(sub_single_char_recognizer, "sub_single_char_recognizer")
-		.attach_ressources(search_path, require(own_manager.sub_recognizer_manager, "sub_single_char_recognizer"));
+	require(sub_single_char_recognizer, "sub_single_char_recognizer");
+	attach_part(sub_single_char_recognizer, search_path, own_manager);
 	feature_tree = own_manager.get_feature_tree(find(feature_dico));
 	if (!same_proba_file.empty())
 		same_proba = own_manager.get_same_proba(find(same_proba_file));
 	differentiation = own_manager.get_similar_characters_differentiation(find(confusing_table_file));
-	used_extractor.attach_ressources(search_path, require(own_manager.extractor_manager, "extractor"));
+	attach_part(extractor, search_path, own_manager);
 	result = FeatureBasedSingleCharResult(used_extractor.get_nb_features());
 }
 

@@ -7,8 +7,8 @@ namespace ocr {
 
 std::shared_ptr<const FeatureTree> SimilarCharacterFBSCRRessourceManager::get_feature_tree(const std::filesystem::path& path)
 {
-	if (const auto* const other = dynamic_cast<FBSCRRessourceManager*>(sub_recognizer_manager.get()))
-		if (std::shared_ptr<const FeatureTree> known = other->find_feature_tree(path))
+	if (const auto place = managers_of_parts.find("FBSCRRessourceManager"); place != managers_of_parts.end())
+		if (std::shared_ptr<const FeatureTree> known = static_cast<FBSCRRessourceManager&>(*place->second).find_feature_tree(path))
 			return known;
 	return common::load_once(feature_trees, path);
 }

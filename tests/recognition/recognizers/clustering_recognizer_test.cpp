@@ -156,7 +156,7 @@ TEST_F(ClusteringRecognizerTest, RefusesIncompleteEngineFiles)
 
 TEST_F(ClusteringRecognizerTest, ATreeIsLoadedOnce)
 {
-	SCRWCRessourceManager manager(nullptr, nullptr);
+	SCRWCRessourceManager manager;
 	const std::filesystem::path broken = folder.path / "broken.bin";
 	std::ofstream(broken) << "no tree";
 	for (int i = 0; i < 2; ++i)

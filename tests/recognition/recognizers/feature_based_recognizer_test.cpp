@@ -190,7 +190,7 @@ TEST_F(FeatureBasedRecognizerTest, RefusesIncompleteEngineFiles)
 
 TEST_F(FeatureBasedRecognizerTest, ResourcesAreLoadedOnce)
 {
-	FBSCRRessourceManager manager(nullptr, nullptr);
+	FBSCRRessourceManager manager;
 	const std::filesystem::path broken = folder.path / "broken.bin";
 	std::ofstream(broken) << "no tree";
 	for (int i = 0; i < 2; ++i)

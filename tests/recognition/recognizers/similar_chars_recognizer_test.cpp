@@ -132,15 +132,16 @@ TEST_F(SimilarCharsRecognizerTest, AnEngineFileHoldsItsSettings)
 		EXPECT_EQ(read.confusing_table_file, "pairs.bin");
 		EXPECT_EQ(read.get_nth_language(0), common::LanguageTag::KOREAN);
 		EXPECT_EQ(read.charset.to_string(false, true), u" z");
-		EXPECT_EQ(error_of([&] { engine->create_ressources_manager(); }), "error, the engine file names no extractor");
+		EXPECT_EQ(error_of([&] { engine->init_ressources({}); }), "error, the engine file names no extractor");
 	}
 }
 
 TEST_F(SimilarCharsRecognizerTest, TakesTheTreeThatTheOtherRecogniserHasLoaded)
 {
-	const auto others = std::make_shared<FBSCRRessourceManager>(nullptr, nullptr);
+	const auto others = std::make_shared<FBSCRRessourceManager>();
 	const auto tree = others->get_feature_tree(folder.path / "tree.bin");
-	SimilarCharacterFBSCRRessourceManager manager(nullptr, others);
+	SimilarCharacterFBSCRRessourceManager manager;
+	manager.managers_of_parts[others->get_class_name()] = others;
 	EXPECT_EQ(manager.get_feature_tree(folder.path / "tree.bin"), tree);
 	std::filesystem::copy(folder.path / "tree.bin", folder.path / "copy.bin");
 	const auto own = manager.get_feature_tree(folder.path / "copy.bin");
