@@ -115,6 +115,7 @@ TEST(DoubtfulLines, ReadsAgainWhatStandsBetweenSureCharacters)
 		{"and among others", {u"漢ABC国字", "944439"}, {u"ABC"}},
 		{"what often follows numbers", {u"漢26年字", "99939"}, {u"26"}},
 		{"tildes are Asian", {u"漢~~字"}, {}},
+		{"the dot in front of an item isn't Latin", {u"•AB字"}, {u"AB"}},
 		{"improbable tildes", {u"漢~~字", "9009"}, {u"~~"}},
 		{"Arabic digits don't count", {u"漢٠٠字"}, {}},
 		{"but belong to what counts", {u"漢٠A字"}, {u"٠A"}},
