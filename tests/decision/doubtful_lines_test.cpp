@@ -115,6 +115,8 @@ TEST(DoubtfulLines, ReadsAgainWhatStandsBetweenSureCharacters)
 		{"but not the mark of a Japanese word", {u"サーバーAB"}, {u"AB"}},
 		{"an I within a word that looks Asian", {u"漢A工BエC字工nt"}, {u"A工BエC", u"工nt"}},
 		{"but not a character beside a word", {u"漢AB工具CD字工AB"}, {u"AB", u"CD", u"AB"}},
+		{"joined letters within a word", {u"漢k야ex字", "998999"}, {u"k야ex"}},
+		{"but not a character that fits", {u"漢ab或cd字"}, {u"ab", u"cd"}},
 		{"a poor reading among sure letters", {u"漢ABC国字", "999939"}, {u"ABC国"}},
 		{"and among others", {u"漢ABC国字", "944439"}, {u"ABC"}},
 		{"what often follows numbers", {u"漢26年字", "99939"}, {u"26"}},
