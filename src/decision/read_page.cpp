@@ -269,7 +269,7 @@ void DecisionEngine::complete_lines(BasicOCRResult& result) const
 	if (is_korean && korean_lexicon != nullptr)
 		mark_korean_word_continuations(result, *korean_lexicon);
 	if (is_korean)
-		read_korean_dashes(result);
+		read_korean_look_alikes(result);
 	if (find_asian_language(*parts.recognizer) == JAPANESE)
 		swap_look_alike_characters(result);
 	if (!is_korean)
