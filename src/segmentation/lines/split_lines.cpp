@@ -31,11 +31,22 @@ double measure_room(TextElementCandidate& line, TextElementCandidate& other, Tex
 	return room.length();
 }
 
+// Beside a few characters. The strokes of a 二 are as thin, but no longer than these.
+bool is_rule(const TextElementCandidate& line, const TextElementCandidate& characters)
+{
+	constexpr double min_ratio = 15.0; // of its sides
+	constexpr double min_length = 2.0; // in characters
+	const auto [thickness, length] = std::minmax({line.get_box().width(), line.get_box().height()});
+	return line.next == nullptr && length > min_ratio * thickness && length > min_length * find_character_size({&characters});
+}
+
 bool are_parts_of_one(TextElementCandidate& line, TextElementCandidate& other, TextDirection direction)
 {
 	constexpr double max_room = 1.5;          // in characters, as the next two
 	constexpr double max_gap = 0.5;           // a dash stands beside the other characters
 	constexpr double max_common_length = 5.0; // two long lines side by side are two
+	if (is_rule(line, other) || is_rule(other, line))
+		return false;
 	const double size = find_character_size({&line, &other});
 	const Extent along = extent_along(line.get_line_box(), direction);
 	const Extent other_along = extent_along(other.get_line_box(), direction);
