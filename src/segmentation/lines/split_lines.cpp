@@ -12,21 +12,28 @@ namespace {
 using common::Extent;
 using common::TextDirection;
 
-// What both lines cover across the text, once the longer one is turned straight: one that leans takes no room beside itself.
-double measure_room(TextElementCandidate& line, TextElementCandidate& other, TextDirection direction)
+// What both lines cover across the text, once the longer one is turned straight: one that leans takes no room beside itself. Farther away
+// than a character from the shorter one, a long line may be wider: a mark stands beside it there.
+double measure_room(TextElementCandidate& line, TextElementCandidate& other, double character_size, TextDirection direction)
 {
 	constexpr std::int32_t min_elements = 10; // a few characters have no reliable skew
-	TextElementCandidate& longer = line.nb_elements() < other.nb_elements() ? other : line;
-	const double skew = longer.nb_elements() >= min_elements ? longer.get_line_moments().skew(direction) : 0.0;
+	const bool is_first_longer = line.nb_elements() >= other.nb_elements();
+	TextElementCandidate& longer = is_first_longer ? line : other;
+	TextElementCandidate& shorter = is_first_longer ? other : line;
+	const bool is_long = longer.nb_elements() >= min_elements;
+	const double skew = is_long ? longer.get_line_moments().skew(direction) : 0.0;
 	const auto turn = [&](const common::Box& box) {
 		const Extent across = extent_across(box, direction);
 		const double shift = skew * extent_along(box, direction).middle();
 		return Extent{across.first - shift, across.last - shift};
 	};
-	Extent room = turn(line.get_box());
-	for (const TextElementCandidate* const head : {&line, &other}) {
-		for (const TextElementCandidate* element = head; element != nullptr; element = element->next)
-			room = united(room, turn(element->get_box()));
+	const Extent place = extent_along(shorter.get_line_box(), direction);
+	Extent room = turn(shorter.get_box());
+	for (const TextElementCandidate* const head : {&longer, &shorter}) {
+		for (const TextElementCandidate* element = head; element != nullptr; element = element->next) {
+			if (!is_long || gap(extent_along(element->get_box(), direction), place) <= character_size)
+				room = united(room, turn(element->get_box()));
+		}
 	}
 	return room.length();
 }
@@ -51,7 +58,7 @@ bool are_parts_of_one(TextElementCandidate& line, TextElementCandidate& other, T
 	const Extent along = extent_along(line.get_line_box(), direction);
 	const Extent other_along = extent_along(other.get_line_box(), direction);
 	return gap(along, other_along) <= max_gap * size && common_length(along, other_along) <= max_common_length * size &&
-		measure_room(line, other, direction) <= max_room * size;
+		measure_room(line, other, size, direction) <= max_room * size;
 }
 
 // Null without one.
