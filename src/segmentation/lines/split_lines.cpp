@@ -39,12 +39,12 @@ double measure_room(TextElementCandidate& line, TextElementCandidate& other, dou
 }
 
 // Beside a few characters. The strokes of a 二 are as thin, but no longer than these.
-bool is_rule(const TextElementCandidate& line, const TextElementCandidate& characters)
+bool is_rule(const TextElementCandidate& line, const TextElementCandidate& characters, TextDirection direction)
 {
 	constexpr double min_ratio = 15.0; // of its sides
 	constexpr double min_length = 2.0; // in characters
 	const auto [thickness, length] = std::minmax({line.get_box().width(), line.get_box().height()});
-	return line.next == nullptr && length > min_ratio * thickness && length > min_length * find_character_size({&characters});
+	return line.next == nullptr && length > min_ratio * thickness && length > min_length * find_character_size({&characters}, direction);
 }
 
 bool are_parts_of_one(TextElementCandidate& line, TextElementCandidate& other, TextDirection direction)
@@ -52,9 +52,9 @@ bool are_parts_of_one(TextElementCandidate& line, TextElementCandidate& other, T
 	constexpr double max_room = 1.5;          // in characters, as the next two
 	constexpr double max_gap = 0.5;           // a dash stands beside the other characters
 	constexpr double max_common_length = 5.0; // two long lines side by side are two
-	if (is_rule(line, other) || is_rule(other, line))
+	if (is_rule(line, other, direction) || is_rule(other, line, direction))
 		return false;
-	const double size = find_character_size({&line, &other});
+	const double size = find_character_size({&line, &other}, direction);
 	const Extent along = extent_along(line.get_line_box(), direction);
 	const Extent other_along = extent_along(other.get_line_box(), direction);
 	return gap(along, other_along) <= max_gap * size && common_length(along, other_along) <= max_common_length * size &&
@@ -65,7 +65,7 @@ bool are_parts_of_one(TextElementCandidate& line, TextElementCandidate& other, T
 TextElementCandidate* find_other_part(const TextElementCandidateContainer& container, TextElementCandidate& line)
 {
 	const common::Box& box = line.get_line_box();
-	const double reach = find_character_size({&line});
+	const double reach = find_character_size({&line}, container.direction);
 	const std::vector<TextElementCandidate*> neighbours =
 		container.get_tree(Category::text).find_intersecting({box.right + reach, box.bottom + reach, box.left - reach, box.top - reach});
 	const auto found = std::ranges::find_if(
