@@ -19,7 +19,8 @@ bool is_between(double value, double least, double most)
 bool is_part_of(TextElementCandidate& part, TextElementCandidate& character)
 {
 	constexpr double max_area_ratio = 7.5;
-	constexpr double tall = 1.5; // height by width
+	constexpr double tall = 1.5;       // height by width
+	constexpr double max_height = 1.5; // of both, in the longest side; what is higher reaches into the next line
 	const Box& a = part.get_box();
 	const Box& b = character.get_box();
 	const double area_ratio = (a.width() * a.height()) / (b.width() * b.height());
@@ -28,6 +29,8 @@ bool is_part_of(TextElementCandidate& part, TextElementCandidate& character)
 	if (is_inside(a, b) || is_inside(b, a))
 		return true;
 	if (a.height() > tall * a.width() && b.height() > tall * b.width())
+		return false;
+	if (united(a, b).height() > max_height * std::max({a.width(), a.height(), b.width(), b.height()}))
 		return false;
 	const double stroke_ratio =
 		part.get_average_stroke_width(TextDirection::horizontal) / character.get_average_stroke_width(TextDirection::horizontal);
