@@ -226,5 +226,16 @@ TEST(KoreanParts, JoinWhatStandsBelow)
 	}
 }
 
+// As in 김. Other syllables tell how high both may be.
+TEST(KoreanParts, JoinAConsonantBelowAShortVowel)
+{
+	const PixelBox vowel{112, 125, 104, 100};
+	const PixelBox consonant{114, 140, 102, 127};
+	const PixelBox other_syllable{190, 140, 150, 100};
+	test_support::FilledContainer container(test_support::draw_boxes(400, 400, {vowel, consonant, other_syllable}));
+	merge_small_parts_of_korean_characters(container, {});
+	EXPECT_EQ(container.candidates.size(), 2U);
+}
+
 }
 }
