@@ -5,12 +5,11 @@
 #include "foundation/text/xml_text.hpp"
 #include "foundation/util/paths.hpp"
 #include "foundation/util/text_error.hpp"
+#include "sample_engine/made_files.hpp"
 
 #include <boost/algorithm/string/case_conv.hpp>
-#include <boost/algorithm/string/replace.hpp>
 
 #include <algorithm>
-#include <cstdlib>
 #include <fstream>
 #include <iterator>
 #include <unordered_set>
@@ -18,17 +17,6 @@
 namespace sample {
 
 namespace {
-
-// Of a shell
-std::string quote(const std::filesystem::path& path)
-{
-	return "'" + boost::replace_all_copy(path.string(), "'", R"('\'')") + "'";
-}
-
-bool run(const std::filesystem::path& folder, const std::string& command)
-{
-	return std::system(("cd " + quote(folder) + " && " + command).c_str()) == 0;
-}
 
 const char* find_page_folder(const Language& language)
 {
@@ -103,8 +91,8 @@ void download_packages(const std::filesystem::path& folder)
 	std::filesystem::remove_all(unfinished);
 	common::create_directories(unfinished);
 	// The lists of packages may be missing on this machine, or too old. Lists of one's own need no rights.
-	if (!run(unfinished, apt_get + "download " + packages + "2> /dev/null") &&
-		!run(unfinished,
+	if (!run_command(unfinished, apt_get + "download " + packages + "2> /dev/null") &&
+		!run_command(unfinished,
 			"rm -f *.deb && mkdir -p lists/partial cache/archives/partial && " + apt_get + own_lists + "update && " + apt_get + own_lists +
 				"download " + packages + "&& rm -r lists cache"))
 		throw common::TextError("could not download the texts that the language models are made of, the packages " + packages);
@@ -137,7 +125,7 @@ HelpTexts read_help_texts(const Language& language, const std::filesystem::path&
 	const std::filesystem::path unpacked = packages / "unpacked";
 	std::filesystem::remove_all(unpacked);
 	const std::string page_folder = find_page_folder(language);
-	if (!run(packages, "dpkg-deb -x libreoffice-help-" + boost::to_lower_copy(page_folder) + "_*.deb unpacked"))
+	if (!run_command(packages, "dpkg-deb -x libreoffice-help-" + boost::to_lower_copy(page_folder) + "_*.deb unpacked"))
 		throw common::TextError("could not unpack the texts in " + packages.string());
 
 	HelpTexts texts;

@@ -3,7 +3,9 @@
 #include "decision/korean_lexicon.hpp"
 #include "foundation/text/utf8.hpp"
 #include "foundation/util/paths.hpp"
+#include "foundation/util/text_error.hpp"
 #include "sample_engine/hash_tables.hpp"
+#include "sample_engine/made_files.hpp"
 #include "serialization/file_buffer.hpp"
 #include "serialization/model_file_writer.hpp"
 
@@ -16,7 +18,8 @@ namespace sample {
 
 namespace {
 
-constexpr const char* dictionary_file = "/usr/share/hunspell/ko.dic"; // of hunspell-ko
+constexpr const char* dictionary_file = "/usr/share/hunspell/ko.dic";                         // of hunspell-ko
+constexpr const char* tesseract_data = "/usr/share/tesseract-ocr/5/tessdata/kor.traineddata"; // of tesseract-ocr-kor
 
 // The three places of a syllable, in the order in which Unicode numbers syllables.
 struct Letters
@@ -72,6 +75,17 @@ std::vector<std::u16string> read_korean_words(std::string_view dictionary)
 		dictionary.remove_prefix(line.size());
 	}
 	return {words.begin(), words.end()};
+}
+
+std::vector<std::u16string> read_frequent_korean_words(const std::filesystem::path& unpacked)
+{
+	common::create_directories(unpacked);
+	const std::string extract = "combine_tessdata -e " + std::string(tesseract_data) + " ko.lstm-unicharset ko.lstm-word-dawg";
+	if (!run_command(unpacked, "(" + extract + " && dawg2wordlist ko.lstm-unicharset ko.lstm-word-dawg words) > log 2>&1"))
+		throw common::TextError("could not unpack the words of " + std::string(tesseract_data));
+	const common::FileReadBuffer words(unpacked / "words");
+	std::filesystem::remove_all(unpacked);
+	return read_korean_words("\n" + std::string(words.contents())); // their number isn't there
 }
 
 void make_korean_words(const std::filesystem::path& data)

@@ -3,6 +3,9 @@
 #include "foundation/util/paths.hpp"
 #include "foundation/util/text_error.hpp"
 
+#include <boost/algorithm/string/replace.hpp>
+
+#include <cstdlib>
 #include <fstream>
 #include <iterator>
 
@@ -32,6 +35,12 @@ void write_file(const std::filesystem::path& path, std::string_view content)
 {
 	if (!(std::ofstream(path, std::ios::binary) << content).flush())
 		throw common::TextError("could not write " + path.string());
+}
+
+bool run_command(const std::filesystem::path& folder, const std::string& command)
+{
+	const std::string quoted_folder = "'" + boost::replace_all_copy(folder.string(), "'", R"('\'')") + "'";
+	return std::system(("cd " + quoted_folder + " && " + command).c_str()) == 0;
 }
 
 }

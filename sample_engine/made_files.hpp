@@ -13,4 +13,6 @@ void make_if_changed(const std::filesystem::path& record, const std::string& ori
 
 void write_file(const std::filesystem::path& path, std::string_view content); // throws when it can't be written
 
+bool run_command(const std::filesystem::path& folder, const std::string& command); // of a shell, in that folder; false when it fails
+
 }

@@ -65,7 +65,7 @@ bool is_latin_like_char(char16_t character)
 {
 	constexpr std::u16string_view others = u"\u3002\u3003\u3007\u300E\u3014\u3015\u201C\u201D\u301C\u301D\u301E\u309C\u5DE5";
 	const bool is_fullwidth_ascii = character >= 0xFF01 && character <= 0xFF5E;
-	return common::is_in_latin_blocks(character) || is_fullwidth_ascii || others.find(character) != std::u16string_view::npos;
+	return common::is_in_latin_blocks(character) || is_fullwidth_ascii || common::is_one_of(character, others);
 }
 
 bool has_latin_like_alternative(const SingleBlobResult& answer)

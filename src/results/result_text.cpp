@@ -16,11 +16,6 @@ constexpr std::int32_t max_nb_blobs = 1000; // of one word; a longer one is a fa
 constexpr std::u16string_view no_space_after = u"'(‘’“、。《「『【〔〖＇（，．";
 constexpr std::u16string_view no_space_before = u"'),.’”、。》」』】〕〗＇），．";
 
-bool contains(std::u16string_view characters, char16_t c)
-{
-	return characters.find(c) != std::u16string_view::npos;
-}
-
 bool is_asian(char16_t c)
 {
 	return common::is_cjk_character(c) || common::is_katakana(c) || common::is_hiragana(c) ||
@@ -144,7 +139,7 @@ bool OCRResult::needs_space_between(char16_t previous, char16_t next) const
 {
 	if (filter_spaces_between_asian_chars && (is_asian(previous) || is_asian(next)))
 		return false;
-	return !contains(no_space_after, previous) && !contains(no_space_before, next);
+	return !common::is_one_of(previous, no_space_after) && !common::is_one_of(next, no_space_before);
 }
 
 bool OCRResult::needs_space_after_word(std::int32_t word) const

@@ -441,7 +441,7 @@ TEST(Cells, CharacterMayBeALittleLongerThanOthers)
 	}
 }
 
-TEST(Cells, LatinLikeCharacters)
+TEST(Cells, TellLatinLikeCharactersFromOthers)
 {
 	for (const char16_t c : u"aɏＡ。〃〇『〔“”〜゜工")
 		EXPECT_TRUE(ocr::is_latin_like_char(c)) << static_cast<int>(c);

@@ -161,7 +161,7 @@ TEST(ResultFieldsTest, APageWithABrokenLinkIsRefused)
 	EXPECT_NE(error_of([&] { read_xml(to_xml(page.text(3)), result); }).find("first_blob"), std::string::npos);
 }
 
-TEST(ResultFieldsTest, CandidatesOfACharacter)
+TEST(ResultFieldsTest, ReadsTheCandidatesOfACharacter)
 {
 	ocr::FeatureBasedSingleCharResult result;
 	read_xml(to_xml("((2 (a 1.5 1) (b 2.5 0)) 301)"), result);
@@ -170,7 +170,7 @@ TEST(ResultFieldsTest, CandidatesOfACharacter)
 	EXPECT_EQ(result.distance_scale, 301);
 }
 
-TEST(FoundationFieldsTest, CharacterSets)
+TEST(FoundationFieldsTest, ACharacterSetComesBackWithItsFlag)
 {
 	CharacterSet set(false);
 	read_xml(to_xml("(ab 0)"), set);

@@ -23,11 +23,6 @@ constexpr bool is_in(char16_t c, std::span<const Range> ranges)
 	return std::any_of(ranges.begin(), ranges.end(), [c](Range range) { return is_in(c, range.first, range.last); });
 }
 
-constexpr bool is_one_of(char16_t c, std::u16string_view characters)
-{
-	return characters.find(c) != std::u16string_view::npos;
-}
-
 struct CharPair
 {
 	char16_t from;

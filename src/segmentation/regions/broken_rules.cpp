@@ -231,11 +231,19 @@ void extend(Trace& trace, const std::vector<Trace>& across, std::int32_t toleran
 	}
 }
 
+// The rule that was found, when the trace has nothing more; else null.
+BorderSegment* find_whole_rule(const Trace& trace, double character_size)
+{
+	constexpr double max_fringe = 0.5; // in characters, at the ends of the rule
+	const auto rule = std::ranges::find_if(trace, is_found_rule);
+	const bool is_whole = rule != trace.end() && get_length(trace) <= rule->end.x - rule->start.x + 2 * max_fringe * character_size;
+	return is_whole ? rule->rule : nullptr;
+}
+
 }
 
 bool add_broken_rules(ocr_rnn::TableBorders& rules, const ImageAsRuns& page, double character_size)
 {
-	constexpr double max_fringe = 0.5; // in characters, at the ends of a rule that was found
 	const std::int32_t tolerance = common::to_int32(max_distance_to_end * character_size);
 	const std::vector<Trace> level = find_traces(page, rules, &BorderGroup::horizontal, character_size);
 	if (level.size() < min_level_rules)
@@ -246,13 +254,9 @@ bool add_broken_rules(ocr_rnn::TableBorders& rules, const ImageAsRuns& page, dou
 		group_traces(fit_to_crossings(level, upright, character_size), fit_to_crossings(upright, level, character_size), tolerance);
 	std::ranges::for_each(groups, remove_unsure_rules);
 
-	const auto find_whole_rule = [&](const Trace& trace) -> BorderSegment* {
-		const auto rule = std::ranges::find_if(trace, is_found_rule);
-		const bool is_whole = rule != trace.end() && get_length(trace) <= rule->end.x - rule->start.x + 2 * max_fringe * character_size;
-		return is_whole ? rule->rule : nullptr;
-	};
+	const auto is_whole_rule = [&](const Trace& trace) { return find_whole_rule(trace, character_size) != nullptr; };
 	if (std::ranges::all_of(groups, [&](const TraceGroup& group) {
-			return std::ranges::all_of(group.level, find_whole_rule) && std::ranges::all_of(group.upright, find_whole_rule);
+			return std::ranges::all_of(group.level, is_whole_rule) && std::ranges::all_of(group.upright, is_whole_rule);
 		}))
 		return false;
 
@@ -261,7 +265,7 @@ bool add_broken_rules(ocr_rnn::TableBorders& rules, const ImageAsRuns& page, dou
 		BorderGroup borders;
 		const auto add_rule = [&](Trace& trace, const std::vector<Trace>& across, bool is_upright) {
 			std::vector<BorderSegment>& segments = is_upright ? borders.vertical : borders.horizontal;
-			if (BorderSegment* const rule = find_whole_rule(trace)) {
+			if (BorderSegment* const rule = find_whole_rule(trace, character_size)) {
 				segments.push_back(std::move(*rule));
 			} else {
 				extend(trace, across, tolerance);

@@ -182,7 +182,7 @@ TEST(KalvanePagesTest, ReadsLinesAndColumnsWithOurOwnLibrary)
 	}
 }
 
-TEST(KalvaneFieldsTest, EngineFilesOfEveryVersion)
+TEST(KalvaneFieldsTest, EngineFilesOfEveryVersionAreRead)
 {
 	const auto written = std::make_shared<OCREngineFromKalvaneCore>();
 	written->dico_file_name_ = "a.dic";
@@ -204,7 +204,7 @@ TEST(KalvaneFieldsTest, EngineFilesOfEveryVersion)
 	}
 }
 
-TEST(KalvaneFieldsTest, ResultsInBothEncodings)
+TEST(KalvaneFieldsTest, ResultsComeBackInBothEncodings)
 {
 	const auto written = std::make_shared<ocr::OCRResultFromKalvaneCore>();
 	page_builder::add_text_zone(*written, {u"漢字"});

@@ -148,7 +148,7 @@ TEST(BasicImageTest, ImpossibleSizesAreRefused)
 	EXPECT_EQ(image.get_height(), 0);
 }
 
-TEST(BasicImageTest, SwapAndResolutionOfViews)
+TEST(BasicImageTest, ViewsCannotBeSwappedButSetTheResolutionOfTheirImage)
 {
 	BasicImage image(5, 5, ImageKind::grey, 50, 800);
 	BoxedImage view(image, {5, 5, 0, 0});

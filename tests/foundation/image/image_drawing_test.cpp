@@ -35,7 +35,7 @@ TEST(ImageDrawingTest, ReplacedValuesAndTheOpenCorner)
 	EXPECT_TRUE(std::equal(std::begin(expected), std::end(expected), image.get_data()));
 }
 
-TEST(ImageDrawingTest, Lines)
+TEST(ImageDrawingTest, LinesAreDrawnAsFarAsTheImageReaches)
 {
 	BasicImage image(3, 6, ImageKind::bitonal);
 	common::draw_line(image, {0, 0}, {5, 2}, 1);
@@ -55,7 +55,7 @@ TEST(ImageDrawingTest, TextIsDrawnByTheLibrary)
 	EXPECT_GT(common::count_black_pixels(image), 100);
 }
 
-TEST(ImageConversionTest, QuarterTurns)
+TEST(ImageConversionTest, TurnsImagesOfAllKindsByAQuarter)
 {
 	const BasicImage source = make_bitonal({"##.", "..#"});
 	expect_same_pixels(common::rotate_90_clockwise(source), make_bitonal({".#", ".#", "#."}));
@@ -71,7 +71,7 @@ TEST(ImageConversionTest, QuarterTurns)
 	expect_same_pixels(common::rotate_90_counterclockwise(turned), coloured);
 }
 
-TEST(ImageConversionTest, GreyOfColours)
+TEST(ImageConversionTest, ColoursBecomeTheirPlainOrWeightedMean)
 {
 	const struct
 	{

@@ -26,7 +26,7 @@ TEST(ImageMeasurementsTest, AWhiteImageHasNothingToMeasure)
 	EXPECT_EQ(common::compute_black_pixel_moments(white).sigma_x, 0.0);
 }
 
-TEST(ImageMeasurementsTest, OnePixel)
+TEST(ImageMeasurementsTest, OnePixelHasAPlaceAndASpread)
 {
 	BasicImage image(20, 90, ImageKind::bitonal);
 	image.set_pixel(5, 7, 1);
@@ -71,7 +71,7 @@ TEST(ImageMeasurementsTest, OnlyZeroIsBlackInAGreyImage)
 	EXPECT_EQ(common::count_black_pixels(grey), 8);
 }
 
-TEST(ImageMeasurementsTest, InkOfAPageOfText)
+TEST(ImageMeasurementsTest, FindsTheInkOfEachGlyphOnAPage)
 {
 	TextPage text(800, 300);
 	text.fill(sample_text(common::LanguageTag::JAPANESE), {}, 50);

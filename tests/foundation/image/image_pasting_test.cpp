@@ -47,7 +47,7 @@ TEST(ImagePastingTest, BitonalPastesFollowThePixelRule)
 	}
 }
 
-TEST(ImagePastingTest, ImagesAndMasksOfAnyKind)
+TEST(ImagePastingTest, PastesImagesAndMasksOfAnyKind)
 {
 	const BasicImage mask = make_bitonal({"#.", ".#"});
 	BasicImage colour(3, 3, ImageKind::colour);

@@ -19,7 +19,7 @@ TEST(ResamplingTest, StretchedColumnsAreBlackBetweenBlackOnes)
 	EXPECT_EQ(common::stretch_to_width(view, 1).get_pixel(0, 2), view.get_pixel(0, 2));
 }
 
-TEST(ResamplingTest, CubicInterpolation)
+TEST(ResamplingTest, GreyLevelsAreInterpolatedWithWhiteAllAround)
 {
 	BasicImage step(1, 4, ImageKind::grey);
 	step.set_pixel(2, 0, 200);
@@ -31,7 +31,7 @@ TEST(ResamplingTest, CubicInterpolation)
 		EXPECT_EQ(scaled.get_pixel(x, 0), expected[x]) << x;
 }
 
-TEST(ResamplingTest, KindsAndSizes)
+TEST(ResamplingTest, BitonalImagesStaySoAndColoursBecomeGrey)
 {
 	BasicImage page = make_random_bitonal(20, 30);
 	const BasicImage same = common::scale_image(page, 30, 20);

@@ -20,7 +20,7 @@ const ParserCase parser_cases[] = {
 	{u"// c\nb\r\n//d", false, u" b"}, {u"a // b", false, u" /ab"}, {u"rotated(ー)\tr", false, u" rーrotated(ー)"}, // upright, too
 };
 
-TEST(CharacterSet, Parsing)
+TEST(CharacterSet, IsReadFromAText)
 {
 	for (const ParserCase& c : parser_cases)
 		EXPECT_EQ(CharacterSet(c.text, c.also_rotated).to_string(false, true), c.entries);
@@ -35,7 +35,7 @@ TEST(CharacterSet, EmptyTextAcceptsAll)
 	EXPECT_EQ(set.to_string(true, true), u"");
 }
 
-TEST(CharacterSet, TextForms)
+TEST(CharacterSet, IsWrittenByCharacterOrByForm)
 {
 	CharacterSet set(false);
 	set.add({u'一', false});
@@ -60,7 +60,7 @@ TEST(CharacterSet, FullSetsHoldEveryCharacter)
 	EXPECT_TRUE((ab | full).contains({u'z', true}));
 }
 
-TEST(RotatableChar, Printing)
+TEST(RotatableChar, IsPrintedWithItsRotation)
 {
 	std::ostringstream out;
 	out << ocr::RotatableChar{u'é'} << ocr::RotatableChar{u'ー', true};

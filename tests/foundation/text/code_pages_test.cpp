@@ -44,7 +44,7 @@ const CodeCase code_cases[] = {
 	{Encoding::ENCODING_UTF8, 0x0041, {0}},
 };
 
-TEST(CodePages, Characters)
+TEST(CodePages, HoldTheCharactersOfTheirEncodings)
 {
 	for (const CodeCase& c : code_cases) {
 		EXPECT_EQ(common::convert_legacy_encoding(c.encoding, c.code), c.character)
@@ -70,7 +70,7 @@ TEST(CodePages, UnknownHighBytesAreRefused)
 		EXPECT_EQ(test_support::error_of([&] { common::convert_legacy_encoding(c.encoding, c.code); }), c.message);
 }
 
-TEST(CharVariants, OtherShapesOfAnIdeograph)
+TEST(CharVariants, AreOtherShapesOfAnIdeograph)
 {
 	EXPECT_EQ(common::get_char_variants(u'龙'), u"竜龍龒");
 	EXPECT_EQ(common::get_char_variants(u'龟'), u"亀龜");

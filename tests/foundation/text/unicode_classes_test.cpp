@@ -17,7 +17,7 @@ TEST(UnicodeClasses, FirstRuleThatAppliesGivesTheClass)
 }
 
 // The characters are given by number: the tables show them as they look, and many look alike.
-TEST(UnicodeClasses, EdgesOfTheClasses)
+TEST(UnicodeClasses, HoldTheirFirstAndLastCharacters)
 {
 	struct Case
 	{
@@ -43,7 +43,7 @@ TEST(UnicodeClasses, EdgesOfTheClasses)
 	}
 }
 
-TEST(UnicodeClasses, OtherFormsOfACharacter)
+TEST(UnicodeClasses, LeadToTheOtherFormsOfACharacter)
 {
 	struct Case
 	{
@@ -78,7 +78,7 @@ TEST(UnicodeClasses, OtherFormsOfACharacter)
 		EXPECT_EQ(c.map(c.from), c.to) << static_cast<int>(c.from);
 }
 
-TEST(UnicodeClasses, CharactersInVerticalText)
+TEST(UnicodeClasses, TellWhatVerticalTextShows)
 {
 	const std::pair<char16_t, ocr::RotatableChar> cases[] = {
 		{u'a', {u'a', true}}, {0x3042, {0x3042, false}}, {0xFF5B, {u'{', true}}, {0xFE5A, {u')', true}}, {0x300C, {0x300C, true}}};

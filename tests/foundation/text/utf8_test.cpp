@@ -33,7 +33,7 @@ const Utf8Case utf8_cases[] = {
 	{"\xE4\xB8x", std::nullopt, 0, false},
 };
 
-TEST(Utf8, Decoding)
+TEST(Utf8, DecodesUtf8AndRefusesWhatIsNone)
 {
 	for (const Utf8Case& c : utf8_cases) {
 		SCOPED_TRACE(testing::PrintToString(std::string(c.bytes)));

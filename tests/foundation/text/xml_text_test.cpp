@@ -4,7 +4,7 @@
 
 namespace {
 
-TEST(XmlText, Escaping)
+TEST(XmlText, EscapesWhatWouldPassForMarkup)
 {
 	EXPECT_EQ(common::escape_xml_text("<a b=\"&'\">\x1F\n\xC3\xA9"), "&lt;a b=&quot;&amp;'&quot;&gt;&#x1F;\n\xC3\xA9");
 	EXPECT_EQ(common::escape_xml_text("abcdefgh", 3), "abcd\nefgh");
@@ -18,7 +18,7 @@ TEST(XmlText, TextThatIsNotUtf8IsReportedAndEscaped)
 	EXPECT_EQ(testing::internal::GetCapturedStdout(), "error in filter_for_xml with text: <\xFF\n60\n255\ntext is found NOT to be utf8\n");
 }
 
-TEST(XmlText, Decoding)
+TEST(XmlText, DecodesTheEntitiesThatItKnows)
 {
 	const std::pair<std::string_view, std::string> cases[] = {
 		{"&lt;a b=&quot;&apos;&quot;&gt;", "<a b=\"'\">"},

@@ -4,7 +4,7 @@
 
 namespace {
 
-TEST(DebugColours, KnownSequence)
+TEST(DebugColours, ComeInAFixedSequence)
 {
 	std::int32_t counter = 0;
 	EXPECT_EQ(common::rgb_from_bytes(common::next_debug_colour(counter)), 0x789FF3u);
@@ -13,7 +13,7 @@ TEST(DebugColours, KnownSequence)
 	EXPECT_EQ(common::rgb_from_bytes(common::next_debug_colour(counter)), 0xF378E9u);
 }
 
-TEST(DebugColours, Changes)
+TEST(DebugColours, AreDarkenedAndContrasted)
 {
 	const common::RgbColour colour = common::rgb_to_bytes(0xF378B5);
 	EXPECT_EQ(common::rgb_from_bytes(common::darken_colour(colour)), 0x793C5Au);

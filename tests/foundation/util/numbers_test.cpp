@@ -34,7 +34,7 @@ TEST(FastPower, GivesExactlyTheseValues)
 	EXPECT_EQ(common::fast_exponential(-101.0), 0.0);
 }
 
-TEST(FitFunction, Curves)
+TEST(FitFunction, CurvesFollowTheirFormulas)
 {
 	EXPECT_DOUBLE_EQ(ocr::logistic_function({2.0, std::log(3.0)}, 0.0), 0.25);
 	EXPECT_EQ(ocr::logistic_function({1.0, 0.0}, 1e6), 0.0);

@@ -8,7 +8,7 @@ namespace {
 
 using common::WideTextTable;
 
-TEST(TextTable, LabelledTableOfTheDebugLogs)
+TEST(TextTable, PrintsLabelledTablesForTheDebugLogs)
 {
 	common::TextTable table(2, 2, true, false, true);
 	table.column_labels = {"index", "x"};
@@ -24,7 +24,7 @@ TEST(TextTable, LabelledTableOfTheDebugLogs)
 		"long |      \xC3\xA9\n");
 }
 
-TEST(TextTable, LabelledTableWithoutBars)
+TEST(TextTable, MayHaveLabelsWithoutBars)
 {
 	common::TextTable table(1, 1, true, false, false);
 	table.column_labels = {"head"};
@@ -32,7 +32,7 @@ TEST(TextTable, LabelledTableWithoutBars)
 	EXPECT_EQ(table.print(), "     head\n\nrow \n    \n");
 }
 
-TEST(TextTable, CellsOfAPage)
+TEST(TextTable, DrawsAGridWhenAsked)
 {
 	WideTextTable table(2, 1, false, true, true);
 	table.cells = {{u"ab"}, {u"c"}};
@@ -42,7 +42,7 @@ TEST(TextTable, CellsOfAPage)
 	EXPECT_EQ(WideTextTable(0, 1, false, true, true).print(), u"\n\n\n");
 }
 
-TEST(TextTable, CellsThatSpanOthers)
+TEST(TextTable, HasNoRulesWithinACell)
 {
 	WideTextTable table(2, 2, false, true, true);
 	table.cells = {{u"abcde", u"x"}, {u"", u"y"}};

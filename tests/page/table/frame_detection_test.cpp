@@ -60,7 +60,7 @@ TEST(FrameDetectionTest, AFrameHasManyCrossingsOrCorners)
 		EXPECT_EQ(find_frames(c.rules).size(), c.is_frame ? 1 : 0) << c.name;
 }
 
-TEST(FrameDetectionTest, FramesInFramesAndAcrossFrames)
+TEST(FrameDetectionTest, AFrameWithinOrAcrossAnotherJoinsIt)
 {
 	const auto make_frame = [](int left, int top, int size) {
 		std::vector<StraightLine> rules;
