@@ -12,11 +12,13 @@ namespace {
 using common::Extent;
 using common::TextDirection;
 
+constexpr std::int32_t min_elements = 10; // of a long line; a few characters have no reliable skew
+constexpr double max_distance = 1.5;      // in characters; a column goes on behind the blank of a comma
+
 // What both lines cover across the text, once the longer one is turned straight: one that leans takes no room beside itself. Farther away
-// than a character from the shorter one, a long line may be wider: a mark stands beside it there.
+// from the shorter one, a long line may be wider: a mark stands beside it there.
 double measure_room(TextElementCandidate& line, TextElementCandidate& other, double character_size, TextDirection direction)
 {
-	constexpr std::int32_t min_elements = 10; // a few characters have no reliable skew
 	const bool is_first_longer = line.nb_elements() >= other.nb_elements();
 	TextElementCandidate& longer = is_first_longer ? line : other;
 	TextElementCandidate& shorter = is_first_longer ? other : line;
@@ -31,7 +33,7 @@ double measure_room(TextElementCandidate& line, TextElementCandidate& other, dou
 	Extent room = turn(shorter.get_box());
 	for (const TextElementCandidate* const head : {&longer, &shorter}) {
 		for (const TextElementCandidate* element = head; element != nullptr; element = element->next) {
-			if (!is_long || gap(extent_along(element->get_box(), direction), place) <= character_size)
+			if (!is_long || gap(extent_along(element->get_box(), direction), place) <= max_distance * character_size)
 				room = united(room, turn(element->get_box()));
 		}
 	}
@@ -55,17 +57,18 @@ bool are_parts_of_one(TextElementCandidate& line, TextElementCandidate& other, T
 	if (is_rule(line, other, direction) || is_rule(other, line, direction))
 		return false;
 	const double size = find_character_size({&line, &other}, direction);
+	const bool is_column = direction == TextDirection::vertical && std::max(line.nb_elements(), other.nb_elements()) >= min_elements;
 	const Extent along = extent_along(line.get_line_box(), direction);
 	const Extent other_along = extent_along(other.get_line_box(), direction);
-	return gap(along, other_along) <= max_gap * size && common_length(along, other_along) <= max_common_length * size &&
-		measure_room(line, other, size, direction) <= max_room * size;
+	return gap(along, other_along) <= (is_column ? max_distance : max_gap) * size &&
+		common_length(along, other_along) <= max_common_length * size && measure_room(line, other, size, direction) <= max_room * size;
 }
 
 // Null without one.
 TextElementCandidate* find_other_part(const TextElementCandidateContainer& container, TextElementCandidate& line)
 {
 	const common::Box& box = line.get_line_box();
-	const double reach = find_character_size({&line}, container.direction);
+	const double reach = max_distance * find_character_size({&line}, container.direction);
 	const std::vector<TextElementCandidate*> neighbours =
 		container.get_tree(Category::text).find_intersecting({box.right + reach, box.bottom + reach, box.left - reach, box.top - reach});
 	const auto found = std::ranges::find_if(
