@@ -13,7 +13,7 @@ using common::Extent;
 using common::TextDirection;
 
 constexpr std::int32_t min_elements = 10; // of a long line; a few characters have no reliable skew
-constexpr double max_distance = 1.5;      // in characters; a column goes on behind the blank of a comma
+constexpr double max_distance = 1.1;      // in characters; a long line goes on behind the blank of a comma or in front of that of a bracket
 
 // What both lines cover across the text, once the longer one is turned straight: one that leans takes no room beside itself. Farther away
 // from the shorter one, a long line may be wider: a mark stands beside it there.
@@ -57,10 +57,10 @@ bool are_parts_of_one(TextElementCandidate& line, TextElementCandidate& other, T
 	if (is_rule(line, other, direction) || is_rule(other, line, direction))
 		return false;
 	const double size = find_character_size({&line, &other}, direction);
-	const bool is_column = direction == TextDirection::vertical && std::max(line.nb_elements(), other.nb_elements()) >= min_elements;
+	const bool is_long = std::max(line.nb_elements(), other.nb_elements()) >= min_elements;
 	const Extent along = extent_along(line.get_line_box(), direction);
 	const Extent other_along = extent_along(other.get_line_box(), direction);
-	return gap(along, other_along) <= (is_column ? max_distance : max_gap) * size &&
+	return gap(along, other_along) <= (is_long ? max_distance : max_gap) * size &&
 		common_length(along, other_along) <= max_common_length * size && measure_room(line, other, size, direction) <= max_room * size;
 }
 
