@@ -94,6 +94,41 @@ void correct_boxes(std::vector<ReadLetter>& letters, const std::vector<common::P
 		letters[i].box = fit_to_ink(placed[i].box, line);
 }
 
+// Tesseract sees an l with a foot as both L and l, one of which lies beside the ink.
+void remove_doubled_letters(std::vector<ReadLetter>& letters, const std::vector<common::PixelBox>& ink)
+{
+	const auto has_ink = [&](const ReadLetter& letter) {
+		return std::ranges::any_of(ink, [&](const common::PixelBox& piece) {
+			const std::int32_t centre = (piece.left + piece.right) / 2;
+			return letter.box.left <= centre && centre < letter.box.right;
+		});
+	};
+	for (std::size_t i = 1; i < letters.size();) {
+		const std::string both = letters[i - 1].readings.front().text + letters[i].readings.front().text;
+		const bool is_first_on_ink = has_ink(letters[i - 1]);
+		if ((both != "Ll" && both != "lL") || is_first_on_ink == has_ink(letters[i])) {
+			++i;
+			continue;
+		}
+		letters[i].begins_word = letters[i].begins_word || letters[i - 1].begins_word;
+		letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(is_first_on_ink ? i : i - 1));
+	}
+}
+
+// An l with a foot. An L is broader, and its stem stands at its left.
+bool is_small_l(const common::PixelBox& box, Pix* line)
+{
+	constexpr double broadest_stem = 0.3; // in heights; with the foot that bends to the right in some fonts
+	constexpr double broadest_l = 0.7;    // most L have 0.75 or more
+	constexpr double last_stem = 0.4;     // of an L, in widths; that of an l stands at 0.43 or further to the right
+	common::PixelBox middle = box;
+	middle.top += box.height() / 3;
+	middle.bottom -= box.height() / 2; // above the end of the foot
+	const common::PixelBox stem = fit_to_ink(middle, line);
+	const bool is_in_middle = (stem.left + stem.right) / 2.0 - box.left > last_stem * box.width();
+	return box.width() <= (is_in_middle ? broadest_l : broadest_stem) * box.height();
+}
+
 // Tesseract takes points of fractions for commas, and commas of amounts for points.
 void correct_marks_in_numbers(std::vector<ReadLetter>& letters)
 {
@@ -188,8 +223,13 @@ std::vector<ReadLetter> read_line(tesseract::TessBaseAPI& engine, const PixOwner
 	if (ink.empty() || engine.Recognize(nullptr) != 0)
 		return {};
 	std::vector<ReadLetter> letters = get_letters(engine, allowed_characters);
-	correct_boxes(letters, ink, bitonal.get());
 	const auto is_allowed = [&](char character) { return allowed_characters.find(character) != std::string::npos; };
+	remove_doubled_letters(letters, ink);
+	correct_boxes(letters, ink, bitonal.get());
+	if (is_allowed('l'))
+		for (ReadLetter& letter : letters)
+			if (letter.readings.front().text == "L" && is_small_l(letter.box, bitonal.get()))
+				letter.readings.front().text = "l";
 	if (is_allowed('.') && is_allowed(','))
 		correct_marks_in_numbers(letters);
 	if (is_allowed('I'))
