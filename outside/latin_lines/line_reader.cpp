@@ -129,7 +129,7 @@ bool is_small_l(const common::PixelBox& box, Pix* line)
 	return box.width() <= (is_in_middle ? broadest_l : broadest_stem) * box.height();
 }
 
-// Tesseract takes points of fractions for commas, and commas of amounts for points.
+// Tesseract takes points of fractions and behind the number of an item for commas, and commas of amounts for points.
 void correct_marks_in_numbers(std::vector<ReadLetter>& letters)
 {
 	constexpr double longest_point = 1.2; // in widths
@@ -137,11 +137,12 @@ void correct_marks_in_numbers(std::vector<ReadLetter>& letters)
 	const auto is_digit = [&](std::size_t i) { // a thin 7 is read as a slash
 		return letters[i].readings.front().text.find_first_not_of("0123456789/") == std::string::npos;
 	};
-	for (std::size_t i = 2; i < letters.size(); ++i) {
+	for (std::size_t i = 2; i <= letters.size(); ++i) {
 		std::string& mark = letters[i - 1].readings.front().text;
-		if ((mark != "," && mark != ".") || !is_digit(i) || !is_digit(i - 2))
+		const bool is_last = i == letters.size();
+		if ((mark != "," && mark != ".") || !is_digit(i - 2) || (!is_last && !is_digit(i)))
 			continue;
-		std::size_t end = i + 1;
+		std::size_t end = is_last ? i : i + 1;
 		while (end < letters.size() && !letters[end].begins_word && is_digit(end))
 			++end;
 		const common::PixelBox& box = letters[i - 1].box;

@@ -83,6 +83,21 @@ TEST(LatinLinesTest, TellsPointsFromCommasInNumbers)
 	}
 }
 
+TEST(LatinLinesTest, TakesASquarePointBehindANumberForNoComma)
+{
+	constexpr std::int32_t gap = 9;
+	constexpr std::int32_t size = 7;
+	const LatinLines library(latin_file, words_file);
+	TextPage page(300, 200);
+	BasicImage image = make_page({u"4"}, "IPA Gothic", 42, page);
+	PixelBox ink = find_ink(page, 0);
+	for (std::int32_t y = ink.bottom - size; y < ink.bottom; ++y)
+		for (std::int32_t x = ink.right + gap; x < ink.right + gap + size; ++x)
+			image.set_pixel(x, y, 255);
+	ink.right += gap + size;
+	EXPECT_EQ(library.read(library.engine, image, ink).text, u"4.");
+}
+
 // Whose I looks like a small l
 TEST(LatinLinesTest, ReadsWordsOfCapitals)
 {
