@@ -67,17 +67,27 @@ double average_element_pitch(TextElementCandidate& candidate, common::TextDirect
 	return usual_pitch * candidate.get_line_moments().thickness(direction);
 }
 
-double find_character_size(std::initializer_list<const TextElementCandidate*> lines)
+double find_character_size(std::initializer_list<const TextElementCandidate*> lines, common::TextDirection direction)
 {
-	constexpr double rank = 0.9; // a few may touch one another
-	std::vector<double> sizes;
+	constexpr double rank = 0.9;      // a few may touch one another
+	constexpr std::size_t many = 20;  // among so many elements there are whole characters
+	constexpr double max_ratio = 1.7; // of these; where most touch the next one, an element is as long as a word
+	std::vector<double> lengths;
+	std::vector<double> heights;
 	for (const TextElementCandidate* const line : lines) {
-		for (const TextElementCandidate* element = line; element != nullptr; element = element->next)
-			sizes.push_back(std::max(element->get_box().width(), element->get_box().height()));
+		for (const TextElementCandidate* element = line; element != nullptr; element = element->next) {
+			lengths.push_back(extent_along(element->get_box(), direction).length());
+			heights.push_back(extent_across(element->get_box(), direction).length());
+		}
 	}
-	const auto size = sizes.begin() + static_cast<std::ptrdiff_t>(rank * static_cast<double>(sizes.size()));
-	std::ranges::nth_element(sizes, size);
-	return *size;
+	const auto find_usual = [](std::vector<double>& values) {
+		const auto usual = values.begin() + static_cast<std::ptrdiff_t>(rank * static_cast<double>(values.size()));
+		std::ranges::nth_element(values, usual);
+		return *usual;
+	};
+	const double length = find_usual(lengths);
+	const double height = find_usual(heights);
+	return lengths.size() >= many && length > max_ratio * height ? height : std::max(length, height);
 }
 
 }

@@ -73,7 +73,7 @@ std::int32_t compute_regular_pitch(const TextElementCandidate& a, const TextElem
 		return 0;
 	const std::int32_t pitch_of_elements = find_regular_step(list_characters(a, b, 0.0));
 	return pitch_of_elements > 0 ? pitch_of_elements
-								 : find_regular_step(list_characters(a, b, largest_character * find_character_size({&a, &b})));
+								 : find_regular_step(list_characters(a, b, largest_character * find_character_size({&a, &b}, direction)));
 }
 
 // The margin that a column of text would have at the gap.
@@ -254,7 +254,7 @@ bool MarginCheck::is_gap_wide() const
 {
 	constexpr std::int32_t min_elements = 10; // fewer may all be small pieces
 	const bool has_characters = line.nb_elements() + opposite_line.nb_elements() >= min_elements;
-	const double size = std::max(larger_thickness, has_characters ? find_character_size({&line, &opposite_line}) : 0.0);
+	const double size = std::max(larger_thickness, has_characters ? find_character_size({&line, &opposite_line}, direction) : 0.0);
 	const std::int32_t shift = across_line_shift(element.get_box(), opposite_element.get_box(), direction);
 	const bool is_wide = shift + gap > 2 * size;
 	if (is_wide)

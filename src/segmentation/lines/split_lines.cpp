@@ -12,23 +12,41 @@ namespace {
 using common::Extent;
 using common::TextDirection;
 
-// What both lines cover across the text, once the longer one is turned straight: one that leans takes no room beside itself.
-double measure_room(TextElementCandidate& line, TextElementCandidate& other, TextDirection direction)
+constexpr std::int32_t min_elements = 10; // of a long line; a few characters have no reliable skew
+constexpr double max_distance = 1.1;      // in characters; a long line goes on behind the blank of a comma or in front of that of a bracket
+
+// What both lines cover across the text, once the longer one is turned straight: one that leans takes no room beside itself. Farther away
+// from the shorter one, a long line may be wider: a mark stands beside it there.
+double measure_room(TextElementCandidate& line, TextElementCandidate& other, double character_size, TextDirection direction)
 {
-	constexpr std::int32_t min_elements = 10; // a few characters have no reliable skew
-	TextElementCandidate& longer = line.nb_elements() < other.nb_elements() ? other : line;
-	const double skew = longer.nb_elements() >= min_elements ? longer.get_line_moments().skew(direction) : 0.0;
+	const bool is_first_longer = line.nb_elements() >= other.nb_elements();
+	TextElementCandidate& longer = is_first_longer ? line : other;
+	TextElementCandidate& shorter = is_first_longer ? other : line;
+	const bool is_long = longer.nb_elements() >= min_elements;
+	const double skew = is_long ? longer.get_line_moments().skew(direction) : 0.0;
 	const auto turn = [&](const common::Box& box) {
 		const Extent across = extent_across(box, direction);
 		const double shift = skew * extent_along(box, direction).middle();
 		return Extent{across.first - shift, across.last - shift};
 	};
-	Extent room = turn(line.get_box());
-	for (const TextElementCandidate* const head : {&line, &other}) {
-		for (const TextElementCandidate* element = head; element != nullptr; element = element->next)
-			room = united(room, turn(element->get_box()));
+	const Extent place = extent_along(shorter.get_line_box(), direction);
+	Extent room = turn(shorter.get_box());
+	for (const TextElementCandidate* const head : {&longer, &shorter}) {
+		for (const TextElementCandidate* element = head; element != nullptr; element = element->next) {
+			if (!is_long || gap(extent_along(element->get_box(), direction), place) <= max_distance * character_size)
+				room = united(room, turn(element->get_box()));
+		}
 	}
 	return room.length();
+}
+
+// Beside a few characters. The strokes of a 二 are as thin, but no longer than these.
+bool is_rule(const TextElementCandidate& line, const TextElementCandidate& characters, TextDirection direction)
+{
+	constexpr double min_ratio = 15.0; // of its sides
+	constexpr double min_length = 2.0; // in characters
+	const auto [thickness, length] = std::minmax({line.get_box().width(), line.get_box().height()});
+	return line.next == nullptr && length > min_ratio * thickness && length > min_length * find_character_size({&characters}, direction);
 }
 
 bool are_parts_of_one(TextElementCandidate& line, TextElementCandidate& other, TextDirection direction)
@@ -36,18 +54,21 @@ bool are_parts_of_one(TextElementCandidate& line, TextElementCandidate& other, T
 	constexpr double max_room = 1.5;          // in characters, as the next two
 	constexpr double max_gap = 0.5;           // a dash stands beside the other characters
 	constexpr double max_common_length = 5.0; // two long lines side by side are two
-	const double size = find_character_size({&line, &other});
+	if (is_rule(line, other, direction) || is_rule(other, line, direction))
+		return false;
+	const double size = find_character_size({&line, &other}, direction);
+	const bool is_long = std::max(line.nb_elements(), other.nb_elements()) >= min_elements;
 	const Extent along = extent_along(line.get_line_box(), direction);
 	const Extent other_along = extent_along(other.get_line_box(), direction);
-	return gap(along, other_along) <= max_gap * size && common_length(along, other_along) <= max_common_length * size &&
-		measure_room(line, other, direction) <= max_room * size;
+	return gap(along, other_along) <= (is_long ? max_distance : max_gap) * size &&
+		common_length(along, other_along) <= max_common_length * size && measure_room(line, other, size, direction) <= max_room * size;
 }
 
 // Null without one.
 TextElementCandidate* find_other_part(const TextElementCandidateContainer& container, TextElementCandidate& line)
 {
 	const common::Box& box = line.get_line_box();
-	const double reach = find_character_size({&line});
+	const double reach = max_distance * find_character_size({&line}, container.direction);
 	const std::vector<TextElementCandidate*> neighbours =
 		container.get_tree(Category::text).find_intersecting({box.right + reach, box.bottom + reach, box.left - reach, box.top - reach});
 	const auto found = std::ranges::find_if(

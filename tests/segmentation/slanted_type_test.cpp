@@ -1,4 +1,4 @@
-#include "segmentation/asian/slanted_type.hpp"
+#include "segmentation/slanted_type.hpp"
 
 #include "foundation/text/utf8.hpp"
 #include "segmentation/asian/atom_extraction.hpp"
