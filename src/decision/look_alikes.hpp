@@ -8,6 +8,9 @@ class BasicOCRResult;
 // alternatives.
 void swap_look_alike_characters(BasicOCRResult& result);
 
+// Japanese sentences end with 。 or, on pages whose commas are ，, with ． as well. All full stops of a page are of one kind.
+void read_full_stops(BasicOCRResult& result);
+
 // No line of Japanese or Chinese begins with a full stop or the point between two names: it is the dot in front of an item.
 void read_dots_of_items(BasicOCRResult& result);
 
