@@ -259,7 +259,7 @@ std::optional<char16_t> find_better_in_korean(const BasicOCRResult& result, std:
 		return is_digit(neighbour) || (character && common::is_hangul_syllable(*character));
 	};
 	const std::optional<char16_t> character = get_character(result, blob);
-	if ((character == u'一' || character == u'•') && is_syllable_or_digit(previous) && is_syllable_or_digit(next))
+	if (is_one_of(u"一•", result, blob) && is_syllable_or_digit(previous) && is_syllable_or_digit(next))
 		return character == u'一' ? u'-' : u'·';
 	return character == u'넌' && is_digit(previous) ? std::optional(u'년') : std::nullopt;
 }
